@@ -1,0 +1,53 @@
+import { trace } from './controls'
+import { copyOf } from './copy'
+import { shielded } from './errors'
+import { logger } from './log'
+
+/**
+ * The app-wide events with their payloads. Whoever owns an event declares it beside its code:
+ * `declare module '@/kit/bus' { interface BusEvents { 'auth:success': void } }`
+ */
+// eslint-disable-next-line @typescript-eslint/no-empty-object-type
+export interface BusEvents {}
+
+type Name = keyof BusEvents
+type Listener<N extends Name> = (payload: BusEvents[N]) => void
+type Payload<N extends Name> = BusEvents[N] extends void ? [] : [payload: BusEvents[N]]
+
+const listeners = new Map<PropertyKey, Set<(payload: never) => void>>()
+const log = logger('[Bus]')
+
+function on<N extends Name>(name: N, listener: Listener<N>): () => void {
+  const set = listeners.get(name) ?? new Set()
+  listeners.set(name, set.add(listener))
+  return () => off(name, listener)
+}
+
+function off<N extends Name>(name: N, listener: Listener<N>): void {
+  listeners.get(name)?.delete(listener)
+}
+
+function once<N extends Name>(name: N, listener: Listener<N>): () => void {
+  const stop = on(name, (payload) => {
+    stop()
+    listener(payload)
+  })
+  return stop
+}
+
+/** Everybody has heard it, in the order of listening, before the next statement of the sender. */
+function emit<N extends Name>(name: N, ...[payload]: Payload<N>): void {
+  trace('event', String(name), payload)
+  for (const listener of [...(listeners.get(name) ?? [])]) {
+    // An error in a listener of error reports would be reported to that listener again, without end.
+    if (String(name) === 'app:global-error-reported') {
+      try {
+        listener(copyOf(payload) as never)
+      } catch (error) {
+        log.error(error)
+      }
+    } else shielded(listener, copyOf(payload) as never)
+  }
+}
+
+export const bus = { on, once, off, emit }
