@@ -6,8 +6,17 @@ import ts from 'typescript-eslint'
 const floors = [['kit'], ['config', 'utils', 'mocks'], ['store'], ['hooks'], ['components'], ['pages']]
 
 const browserGlobals = [
-  'window', 'document', 'navigator', 'localStorage', 'sessionStorage', 'indexedDB', 'fetch', 'WebSocket',
-  'XMLHttpRequest', 'location', 'history',
+  'window',
+  'document',
+  'navigator',
+  'localStorage',
+  'sessionStorage',
+  'indexedDB',
+  'fetch',
+  'WebSocket',
+  'XMLHttpRequest',
+  'location',
+  'history',
 ].map((name) => ({ name, message: 'Only src/kit touches the browser.' }))
 
 const importRules = floors.map(([first, ...rest], level) => ({
@@ -19,7 +28,15 @@ const importRules = floors.map(([first, ...rest], level) => ({
       {
         patterns: [
           {
-            group: [...floors.slice(level + 1).flat().map((floor) => `@/${floor}/**`), '@/App.vue', '@/main', '@/pages'],
+            group: [
+              ...floors
+                .slice(level + 1)
+                .flat()
+                .map((floor) => `@/${floor}/**`),
+              '@/App.vue',
+              '@/main',
+              '@/pages',
+            ],
             message: 'Imports go down the house, never up.',
           },
           { group: ['../../*/../**'], message: 'Use the @/ alias.' },
@@ -45,8 +62,15 @@ export default ts.config(
       'no-undef': 'off',
     },
   },
-  { files: ['src/**/*.{ts,vue}'], ignores: ['src/kit/**', '**/*.test.ts'], rules: { 'no-restricted-globals': ['error', ...browserGlobals] } },
+  {
+    files: ['src/**/*.{ts,vue}'],
+    ignores: ['src/kit/**', '**/*.test.ts'],
+    rules: { 'no-restricted-globals': ['error', ...browserGlobals] },
+  },
   ...importRules,
-  { files: ['scripts/**', 'backend/**', 'tests/**', '*.config.*', 'src/kit/log.ts'], rules: { 'no-console': 'off' } },
+  {
+    files: ['scripts/**', 'backend/**', 'tests/**', '*.config.*', 'src/kit/log.ts'],
+    rules: { 'no-console': 'off' },
+  },
   prettier,
 )

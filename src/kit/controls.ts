@@ -95,7 +95,8 @@ export const controls = {
   },
   raise(name: string, payload?: unknown) {
     const raise = raisers.get(name)
-    if (!raise) throw new Error(`Nothing to raise under "${name}". There is: ${[...raisers.keys()].join(', ')}`)
+    if (!raise)
+      throw new Error(`Nothing to raise under "${name}". There is: ${[...raisers.keys()].join(', ')}`)
     raise(payload)
   },
   records(kind?: TraceEntry['kind']) {

@@ -1,7 +1,13 @@
 import { trace } from './controls'
 
 type Level = 'plain' | 'info' | 'debug' | 'warn' | 'error'
-const print = { plain: console.log, info: console.info, debug: console.debug, warn: console.warn, error: console.error }
+const print = {
+  plain: console.log,
+  info: console.info,
+  debug: console.debug,
+  warn: console.warn,
+  error: console.error,
+}
 
 let isQuiet = () => false
 
@@ -18,5 +24,11 @@ export function logger(tag: string) {
       trace('log', level, [tag, ...parts])
       if (level === 'warn' || level === 'error' || !isQuiet()) print[level](tag, ...parts)
     }
-  return { plain: write('plain'), info: write('info'), debug: write('debug'), warn: write('warn'), error: write('error') }
+  return {
+    plain: write('plain'),
+    info: write('info'),
+    debug: write('debug'),
+    warn: write('warn'),
+    error: write('error'),
+  }
 }

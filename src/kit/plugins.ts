@@ -56,11 +56,13 @@ function steerable(name: string, target: object): object {
       return (...args: unknown[]) => {
         trace('call', path, args)
         if (told?.throws) throw new Error(told.throws)
-        const callback = args.findLast((argument) => typeof argument === 'function') as NativeListener | undefined
+        const callback = args.findLast((argument) => typeof argument === 'function') as
+          NativeListener | undefined
         if (told?.silent) return undefined
         const run = () => {
           if (told && 'answer' in told) return callback ? callback(told.answer) : told.answer
-          if (told?.fails) return callback?.({ success: false, message: told.fails, errorMessage: told.fails })
+          if (told?.fails)
+            return callback?.({ success: false, message: told.fails, errorMessage: told.fails })
           return (value as (...args: unknown[]) => unknown).apply(object, args)
         }
         return told?.delay ? void setTimeout(run, told.delay) : run()
@@ -82,7 +84,8 @@ offerRaise('nativeEvent', (event) => {
 })
 
 const ownEvents: NativeEvents = {
-  addEventListener: (name, listener) => void listeners.set(name, (listeners.get(name) ?? new Set()).add(listener)),
+  addEventListener: (name, listener) =>
+    void listeners.set(name, (listeners.get(name) ?? new Set()).add(listener)),
   removeEventListener: (name, listener) => void listeners.get(name)?.delete(listener),
 }
 

@@ -94,7 +94,8 @@ export const storage = {
   /** In kilobytes. */
   size: controlled('storage.size', (): number => {
     let characters = 0
-    for (const [key, held] of mirror) characters += key.length + (typeof held === 'string' ? held : held.json).length
+    for (const [key, held] of mirror)
+      characters += key.length + (typeof held === 'string' ? held : held.json).length
     return Math.ceil((characters * 2) / 1024)
   }),
 }

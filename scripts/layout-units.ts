@@ -1,0 +1,15 @@
+import type { Plugin } from 'postcss'
+
+/** `32lu` in styles: 750 layout units span the app's width. */
+export function layoutUnits(): Plugin {
+  return {
+    postcssPlugin: 'layout-units',
+    Declaration(declaration) {
+      if (!declaration.value.includes('lu')) return
+      declaration.value = declaration.value.replace(
+        /(?<![\w#.-])(-?\d*\.?\d+)lu\b/g,
+        (_, length: string) => `${+(Number(length) / 7.5).toFixed(4)}vw`,
+      )
+    },
+  }
+}

@@ -1,0 +1,27 @@
+import type { Plugin } from 'vite'
+
+/** Tells the served app where the played services stand, so that one build runs on any port. */
+export function servedSettings(backendPort = process.env.BACKEND_PORT ?? '5180'): Plugin {
+  const api = `http://localhost:${backendPort}`
+  const settings = {
+    API_BASE_URL: api,
+    WS_URL: `ws://localhost:${backendPort}/varnel/v1/ai/polish`,
+    MAP_URL: `${api}/map`,
+    ANALYTICS_URL: `${api}/analytics`,
+    WEB_HOST: `http://127.0.0.1:${backendPort}`,
+  }
+  const script = `<script>window.mivraSettings = ${JSON.stringify(settings)}</script>`
+  const withSettings = (html: string) => html.replace('<head>', `<head>${script}`)
+  return {
+    name: 'served-settings',
+    transformIndexHtml: { order: 'pre', handler: (html, { server }) => (server ? withSettings(html) : html) },
+    configurePreviewServer({ middlewares, config }) {
+      middlewares.use(async (request, response, next) => {
+        if (request.url?.split('?')[0] !== '/') return next()
+        const { readFile } = await import('node:fs/promises')
+        response.setHeader('Content-Type', 'text/html; charset=utf-8')
+        response.end(withSettings(await readFile(`${config.build.outDir}/index.html`, 'utf8')))
+      })
+    },
+  }
+}

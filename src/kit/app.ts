@@ -1,0 +1,129 @@
+import { onBeforeMount, type App } from 'vue'
+import { controlled, offerRaise } from './controls'
+import { shielded } from './errors'
+import { navigateBack, openEntryPage } from './pages/navigation'
+import { listed, topPage } from './pages/stack'
+import { storageWritten } from './storage'
+
+/** What every page can reach. Keys are wrapped in double underscores. */
+export const globalData: Record<string, unknown> = {}
+
+type Listener = () => void
+const shows = new Set<Listener>()
+const hides = new Set<Listener>()
+const exits = new Set<Listener>()
+const pauses = new Set<Listener>()
+const resumes = new Set<Listener>()
+const listen = (set: Set<Listener>) => (listener: Listener) => {
+  set.add(listener)
+  return () => void set.delete(listener)
+}
+const tell = (set: Set<Listener>) => set.forEach((listener) => shielded(listener))
+
+/** Before the App mounts, while no page is open. */
+export const onAppLaunch = (launch: Listener): void => onBeforeMount(launch)
+export const onAppShow = listen(shows)
+export const onAppHide = listen(hides)
+export const onAppExit = listen(exits)
+/** Some phones tell of a pause besides hide and show, before or after them. */
+export const onRuntimePause = listen(pauses)
+export const onRuntimeResume = listen(resumes)
+
+let isInFront = false
+
+function toFront(): void {
+  if (isInFront) return
+  isInFront = true
+  tell(shows)
+  topPage()?.show()
+  tell(resumes)
+}
+
+function toBack(): void {
+  if (!isInFront) return
+  isInFront = false
+  tell(pauses)
+  tell(hides)
+  topPage()?.hide()
+}
+
+/** Mounts the App with an empty page list; its first show comes before the entry page loads. */
+export async function runApp(app: App, entryPage: string): Promise<void> {
+  app.mount('#app')
+  await openEntryPage(entryPage, () => {
+    isInFront = true
+    tell(shows)
+  })
+  document.addEventListener('visibilitychange', () => (document.hidden ? toBack() : toFront()))
+  window.addEventListener('pagehide', () => tell(exits))
+  listenToBackKey()
+}
+
+/** A system screen that takes the whole phone: the app goes to the background until it closes. */
+export async function whileAway<T>(visit: () => Promise<T>): Promise<T> {
+  toBack()
+  try {
+    return await visit()
+  } finally {
+    toFront()
+  }
+}
+
+/** A system screen over the page alone: the app stays in front. */
+export async function whileCovered<T>(visit: () => Promise<T>): Promise<T> {
+  const page = topPage()
+  page?.hide()
+  try {
+    return await visit()
+  } finally {
+    if (page === topPage()) page?.show()
+  }
+}
+
+/** The browser's back button plays the phone's back key: one entry of history is always kept in front of the app. */
+function listenToBackKey(): void {
+  history.pushState('app', '')
+  window.addEventListener('popstate', () => {
+    if (pressBack()) history.pushState('app', '')
+    else history.back()
+  })
+}
+
+/** False when the app is to be left. */
+function pressBack(): boolean {
+  const top = topPage()
+  if (!top) return false
+  if (listed.length > 1) {
+    navigateBack({ source: 'system' })
+    return true
+  }
+  if (top.blocksBack('system')) return true
+  if (top.window.backQuits) quit()
+  return false
+}
+
+/** The whole program anew, once everything written is safe. */
+export const restart = controlled('app.restart', (): void => {
+  void storageWritten().then(() => location.reload())
+})
+
+export const quit = controlled('app.quit', (): void => {
+  tell(exits)
+  void storageWritten().then(() => window.close())
+})
+
+/** The picture that covers the start; it never goes by itself. */
+export const closeSplash = controlled('app.closeSplash', (): void => {
+  const splash = document.getElementById('splash')
+  if (!splash || splash.classList.contains('is-closing')) return
+  splash.classList.add('is-closing')
+  setTimeout(() => splash.remove(), 250)
+})
+
+export const openUrl = controlled('app.openUrl', (address: string): void => {
+  window.open(address, '_blank', 'noopener')
+})
+
+offerRaise('hideApp', toBack)
+offerRaise('showApp', toFront)
+offerRaise('pressBack', () => void pressBack())

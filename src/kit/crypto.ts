@@ -1,0 +1,80 @@
+import { controlled } from './controls'
+
+/** Cryptography of the engine itself; where it has no secure random source, nothing takes its place. */
+export const randomBytes = controlled('crypto.randomBytes', (length: number): Uint8Array<ArrayBuffer> =>
+  crypto.getRandomValues(new Uint8Array(length)),
+)
+
+const P256 = { name: 'ECDH', namedCurve: 'P-256' } as const
+
+export interface AgreedSecret {
+  /** The own point, uncompressed: 65 bytes. */
+  publicPoint: Uint8Array<ArrayBuffer>
+  /** The X coordinate that both sides know: 32 bytes. */
+  secret: ArrayBuffer
+}
+
+/** A new key pair for this one agreement with the owner of `peerPoint` (uncompressed, 65 bytes). */
+export async function agreeOnSecret(peerPoint: Uint8Array<ArrayBuffer>): Promise<AgreedSecret> {
+  const [peer, own] = await Promise.all([
+    crypto.subtle.importKey('raw', peerPoint, P256, false, []),
+    crypto.subtle.generateKey(P256, false, ['deriveBits']),
+  ])
+  const [publicPoint, secret] = await Promise.all([
+    crypto.subtle.exportKey('raw', own.publicKey),
+    crypto.subtle.deriveBits({ name: 'ECDH', public: peer }, own.privateKey, 256),
+  ])
+  return { publicPoint: new Uint8Array(publicPoint), secret }
+}
+
+/** HKDF with SHA-256 to a key for AES-256-GCM. */
+export async function deriveKey(
+  secret: ArrayBuffer,
+  salt: Uint8Array<ArrayBuffer>,
+  info: string,
+): Promise<CryptoKey> {
+  const material = await crypto.subtle.importKey('raw', secret, 'HKDF', false, ['deriveKey'])
+  return crypto.subtle.deriveKey(
+    { name: 'HKDF', hash: 'SHA-256', salt, info: utf8(info) },
+    material,
+    { name: 'AES-GCM', length: 256 },
+    false,
+    ['encrypt', 'decrypt'],
+  )
+}
+
+/** The 16-byte tag stands at the end of the result. */
+export async function seal(
+  key: CryptoKey,
+  nonce: Uint8Array<ArrayBuffer>,
+  text: string,
+): Promise<Uint8Array<ArrayBuffer>> {
+  return new Uint8Array(await crypto.subtle.encrypt({ name: 'AES-GCM', iv: nonce }, key, utf8(text)))
+}
+
+export async function unseal(
+  key: CryptoKey,
+  nonce: Uint8Array<ArrayBuffer>,
+  sealed: Uint8Array<ArrayBuffer>,
+): Promise<string> {
+  return new TextDecoder().decode(await crypto.subtle.decrypt({ name: 'AES-GCM', iv: nonce }, key, sealed))
+}
+
+export async function sha256Hex(text: string): Promise<string> {
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', utf8(text)))
+  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('')
+}
+
+export const utf8 = (text: string): Uint8Array<ArrayBuffer> => new TextEncoder().encode(text)
+
+export function toBase64(bytes: Uint8Array): string {
+  let binary = ''
+  for (let start = 0; start < bytes.length; start += 0x8000) {
+    binary += String.fromCharCode(...bytes.subarray(start, start + 0x8000))
+  }
+  return btoa(binary)
+}
+
+/** Reads standard Base64 with or without its padding. */
+export const fromBase64 = (text: string): Uint8Array<ArrayBuffer> =>
+  Uint8Array.from(atob(text), (character) => character.charCodeAt(0))

@@ -1,0 +1,89 @@
+import { closeToast, showDialog, showToast as showVantToast } from 'vant'
+import 'vant/es/dialog/style/index'
+import 'vant/es/toast/style/index'
+import { controlled, controlledAsync, trace } from './controls'
+import { runIntercepted } from './interceptors'
+
+/** Toast and loading indicator share one place: a new one replaces what is shown, hiding one never hides the other. */
+let shown: 'toast' | 'loading' | undefined
+
+export interface ToastOptions {
+  title: string
+  icon?: 'none' | 'success'
+  mask?: boolean
+  duration?: number
+}
+
+export const showToast = controlled('dialogs.showToast', (options: ToastOptions): void => {
+  runIntercepted('showToast', options, {}, () => {
+    const { title, icon = 'none', mask = false, duration = 1500 } = options
+    trace('toast', title)
+    shown = 'toast'
+    showVantToast({
+      message: title,
+      type: icon === 'success' ? 'success' : 'text',
+      forbidClick: mask,
+      duration,
+      onClose: () => {
+        if (shown === 'toast') shown = undefined
+      },
+    })
+  })
+})
+
+export const hideToast = (): void => hide('toast')
+
+export const showLoading = controlled(
+  'dialogs.showLoading',
+  ({ title, mask = false }: { title: string; mask?: boolean }): void => {
+    trace('loading', title)
+    shown = 'loading'
+    showVantToast({ message: title, type: 'loading', forbidClick: mask, duration: 0 })
+  },
+)
+
+export const hideLoading = (): void => hide('loading')
+
+function hide(kind: 'toast' | 'loading'): void {
+  if (shown !== kind) return
+  shown = undefined
+  closeToast()
+}
+
+export interface ModalOptions {
+  title?: string
+  content?: string
+  showCancel?: boolean
+  confirmText?: string
+  cancelText?: string
+  confirmColor?: string
+}
+
+/** A modal that cannot be shown counts as cancelled. */
+export const showModal = controlledAsync(
+  'dialogs.showModal',
+  async ({
+    title,
+    content,
+    showCancel = true,
+    confirmText = '确定',
+    cancelText = '取消',
+    confirmColor,
+  }: ModalOptions) => {
+    trace('modal', title ?? '', { content })
+    const confirm = await showDialog({
+      title,
+      message: content,
+      showCancelButton: showCancel,
+      confirmButtonText: confirmText,
+      cancelButtonText: cancelText,
+      confirmButtonColor: confirmColor,
+    }).then(
+      () => true,
+      () => false,
+    )
+    return { confirm, cancel: !confirm }
+  },
+)
+
+export const vibrateShort = controlled('dialogs.vibrateShort', (): void => void navigator.vibrate?.(15))

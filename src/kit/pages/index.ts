@@ -1,0 +1,31 @@
+/**
+ * The page stack: navigation, the life of a page, its channel to the page that opened it.
+ *
+ * A page lives: load (query) → mount → show → ready → hide → show … → unmount → unload.
+ * Going back: back hook → the list changes → the closed pages unload → the uncovered page shows.
+ */
+export { intercept, type Interceptor } from '../interceptors'
+export type { ChannelMessages, EventChannel } from './channel'
+export { onBackPress, onHide, onLoad, onReady, onShow, onUnload, useOpenerChannel } from './hooks'
+export {
+  closePage,
+  navigateBack,
+  navigateTo,
+  redirectTo,
+  reLaunch,
+  switchTab,
+  type BackOptions,
+  type Callbacks,
+  type Navigation,
+  type OpenOptions,
+  type ReplaceOptions,
+} from './navigation'
+export {
+  defineRoutes,
+  pageList,
+  pageState,
+  parseAddress,
+  type ListedPage,
+  type PageRoute,
+  type PageWindow,
+} from './stack'

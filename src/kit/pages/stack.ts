@@ -1,0 +1,187 @@
+import {
+  getCurrentInstance,
+  inject,
+  markRaw,
+  nextTick,
+  shallowReactive,
+  type Component,
+  type InjectionKey,
+} from 'vue'
+import { controlled, KitFailure } from '../controls'
+import { shielded } from '../errors'
+import { EventChannel } from './channel'
+import type { Animation } from './transitions'
+
+export interface PageWindow {
+  background?: string
+  /** Shows the page below through its own background. */
+  transparent?: boolean
+  animation?: Animation
+  keyboard?: 'adjustPan' | 'adjustResize' | 'adjustNothing'
+  /** Pages that a phone draws in its web view: their plain log lines are silent. */
+  engine?: 'native' | 'web'
+  bounce?: boolean
+  /** A system bar with this title; all other pages draw their own. */
+  title?: string
+  /** The back key on this page leaves the app. */
+  backQuits?: boolean
+}
+
+export interface PageRoute {
+  load?: () => Promise<Component>
+  window: PageWindow
+}
+
+export type BackSource = 'system' | 'app'
+type Hooks = {
+  show: Set<() => void>
+  ready: Set<() => void>
+  hide: Set<() => void>
+  unload: Set<() => void>
+  back: Set<(source: BackSource) => boolean | void>
+}
+
+/** One opened page. What belongs to it alone lives in `state` and ends with it. */
+export class Page {
+  private static count = 0
+  readonly id = ++Page.count
+  readonly hooks: Hooks = {
+    show: new Set(),
+    ready: new Set(),
+    hide: new Set(),
+    unload: new Set(),
+    back: new Set(),
+  }
+  readonly state = new Map<string, unknown>()
+  isShown = false
+  isClosed = false
+
+  constructor(
+    readonly route: string,
+    readonly query: Readonly<Record<string, string>>,
+    readonly window: PageWindow,
+    readonly component: Component,
+    readonly opener: EventChannel,
+    readonly animation: { kind: Animation; duration: number },
+  ) {}
+
+  run(hook: Exclude<keyof Hooks, 'back'>): void {
+    within(this, () => this.hooks[hook].forEach((call) => shielded(call)))
+  }
+
+  show(): void {
+    if (this.isShown || this.isClosed) return
+    this.isShown = true
+    this.run('show')
+  }
+
+  hide(): void {
+    if (!this.isShown) return
+    this.isShown = false
+    this.run('hide')
+  }
+
+  /** Asks the page's back hooks, the latest first; true means that the page stays. */
+  blocksBack(source: BackSource): boolean {
+    return within(this, () => [...this.hooks.back].reverse().some((asks) => shielded(asks, source) === true))
+  }
+}
+
+export const PAGE: InjectionKey<Page> = Symbol('page')
+
+let routes: Record<string, PageRoute> = {}
+export function defineRoutes(table: Record<string, PageRoute>): void {
+  routes = table
+}
+
+/** The page list as the app sees it, bottom to top, and what is drawn: a closing page leaves the first at once. */
+export const listed = shallowReactive<Page[]>([])
+export const drawn = shallowReactive<Page[]>([])
+/** Pages whose opening transition still runs: until it ends the page below shows beside them. */
+export const arriving = shallowReactive(new Set<Page>())
+
+export const topPage = (): Page | undefined => listed.at(-1)
+
+let active: Page | undefined
+function within<T>(page: Page, run: () => T): T {
+  const former = active
+  active = page
+  try {
+    return run()
+  } finally {
+    active = former
+  }
+}
+
+/** The page whose set-up or hook is running, else the one on top, which alone receives the person's taps. */
+export function currentPage(): Page | undefined {
+  return (getCurrentInstance() && inject(PAGE, undefined)) ?? active ?? topPage()
+}
+
+const appState = new Map<string, unknown>()
+
+/** A value that each opened page has for itself; `scope` "app" names the App's own. */
+export function pageState<T>(key: string, create: () => T, scope?: 'app'): T {
+  const state = (scope === 'app' ? undefined : currentPage()?.state) ?? appState
+  if (!state.has(key)) state.set(key, create())
+  return state.get(key) as T
+}
+
+export interface ListedPage {
+  route: string
+  query: Readonly<Record<string, string>>
+}
+
+/** Bottom to top. */
+export const pageList = controlled('pages.list', (): ListedPage[] =>
+  listed.map(({ route, query }) => ({ route, query })),
+)
+
+/** Route and query of an address; values stay exactly as they stand there, pages decode once themselves. */
+export function parseAddress(address: string): { route: string; query: Record<string, string> } {
+  const [path = '', ...rest] = address.split('?')
+  const query: Record<string, string> = {}
+  for (const part of rest.join('?').split('&')) {
+    const [key = '', ...value] = part.split('=')
+    if (key) query[key] = value.join('=')
+  }
+  return { route: path.replace(/^\//, ''), query }
+}
+
+export async function makePage(operation: string, url: string, animation?: Animation, duration = 300) {
+  const { route, query } = parseAddress(url)
+  const entry = routes[route]
+  if (!entry?.load) throw new KitFailure(`${operation}:fail page "/${route}" is not found`)
+  const component = markRaw(await entry.load())
+  const [opener, opened] = EventChannel.pair()
+  const kind = animation ?? entry.window.animation ?? 'pop-in'
+  return {
+    page: new Page(route, query, entry.window, component, opened, { kind, duration }),
+    channel: opener,
+  }
+}
+
+/** Mounts the page on top and lets it live: load, mount, show, ready. */
+export async function enter(page: Page, beforeLoad?: () => void): Promise<void> {
+  const below = topPage()
+  listed.push(page)
+  below?.hide()
+  beforeLoad?.()
+  drawn.push(page)
+  await nextTick()
+  page.show()
+  page.run('ready')
+}
+
+/** Takes the pages out, the topmost first; the page below them is not shown here. */
+export async function leave(pages: Page[]): Promise<void> {
+  for (const page of pages) listed.splice(listed.indexOf(page), 1)
+  for (const page of [...pages].reverse()) {
+    page.isShown = false
+    page.isClosed = true
+    drawn.splice(drawn.indexOf(page), 1)
+    await nextTick()
+    page.run('unload')
+    page.opener.close()
+  }
+}

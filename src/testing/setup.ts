@@ -1,0 +1,4 @@
+import { openStorage } from '@/kit/storage'
+import '@/styles/base.css'
+
+await openStorage()

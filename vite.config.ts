@@ -1,0 +1,29 @@
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vite'
+import { appFont } from './scripts/app-font.ts'
+import { layoutUnits } from './scripts/layout-units.ts'
+import { servedSettings } from './scripts/served-settings.ts'
+import { version } from './package.json' with { type: 'json' }
+
+/** Three builds: development (served as you type), test (built, with controls and stand-ins) and production. */
+export default defineConfig(({ mode }) => ({
+  plugins: [vue(), appFont(), servedSettings()],
+  resolve: {
+    alias: {
+      '@': new URL('./src', import.meta.url).pathname,
+      '@contract': new URL('./contract', import.meta.url).pathname,
+    },
+  },
+  define: {
+    __APP_VERSION__: JSON.stringify(version),
+    __CONTROLS__: mode !== 'production',
+    __STAND_INS__: mode !== 'production',
+  },
+  css: { postcss: { plugins: [layoutUnits()] } },
+  build: {
+    outDir: mode === 'production' ? 'dist/app' : `dist/${mode}`,
+    target: 'chrome108',
+    cssCodeSplit: true,
+  },
+  server: { port: Number(process.env.PORT ?? 5173), strictPort: true },
+}))
