@@ -1,0 +1,36 @@
+/** What travels around every call: the sealed envelope outside, the answer's frame inside. */
+
+export const API_PREFIX = '/varnel/v1/'
+
+/** Binds the session key to this protocol (the `info` of its HKDF). */
+export const SEALING_INFO = 'varnel-ecies-v1'
+
+/** Binary fields are standard Base64 with padding. */
+export interface SealedRequest {
+  v: 1
+  ephem_pub: string
+  salt: string
+  nonce: string
+  ciphertext: string
+}
+
+export type SealedAnswer = Pick<SealedRequest, 'v' | 'nonce' | 'ciphertext'>
+
+export interface Answer<Data = object> {
+  /** 200 is success. */
+  code: number
+  message?: string
+  data?: Data
+  reason?: Reason
+}
+
+/** Why a call was refused, where the app has to do more than show the message. */
+export const REASON = {
+  TOKEN_INVALID: 'TOKEN_INVALID',
+  REAL_NAME: 'REAL_NAME',
+  KEY_CHANGED: 'KEY_CHANGED',
+  SAFE_BOX_TOKEN_INVALID: 'SAFE_BOX_TOKEN_INVALID',
+  INHERIT_TOKEN_INVALID: 'INHERIT_TOKEN_INVALID',
+  INHERIT_READ_ONLY: 'INHERIT_READ_ONLY',
+} as const
+export type Reason = (typeof REASON)[keyof typeof REASON]
