@@ -3,7 +3,7 @@ import { defineConfig } from 'vite'
 import { appFont } from './scripts/app-font.ts'
 import { layoutUnits } from './scripts/layout-units.ts'
 import { servedSettings } from './scripts/served-settings.ts'
-import { version } from './package.json' with { type: 'json' }
+import manifest from './package.json' with { type: 'json' }
 
 /** Three builds: development (served as you type), test (built, with controls and stand-ins) and production. */
 export default defineConfig(({ mode }) => ({
@@ -15,7 +15,7 @@ export default defineConfig(({ mode }) => ({
     },
   },
   define: {
-    __APP_VERSION__: JSON.stringify(version),
+    __APP_VERSION__: JSON.stringify(manifest.version),
     __CONTROLS__: mode !== 'production',
     __STAND_INS__: mode !== 'production',
   },

@@ -18,7 +18,9 @@ for (const [name, number] of [
   ['BACKEND_PORT', backendPort],
 ]) {
   if (await isFree(number)) continue
-  console.error(`Port ${number} is taken. Choose another with ${name}=…, for example: ${name}=${Number(number) + 100} npm start`)
+  console.error(
+    `Port ${number} is taken. Choose another with ${name}=…, for example: ${name}=${Number(number) + 100} npm start`,
+  )
   process.exit(1)
 }
 

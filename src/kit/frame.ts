@@ -2,14 +2,23 @@
 const WIDEST_PHONE = 600
 
 export function showPhoneFrame(): boolean {
-  if (window.self !== window.top || innerWidth <= WIDEST_PHONE) return false
-  const phone = document.createElement('iframe')
+  if (window.self !== window.top) {
+    document.documentElement.classList.add('in-phone-frame')
+    return false
+  }
+  if (innerWidth <= WIDEST_PHONE) return false
+  const screen = document.createElement('iframe')
+  screen.title = document.title
+  screen.allow = 'camera; microphone; geolocation; clipboard-read; clipboard-write'
+  screen.src = location.href
+  const clock = document.createElement('time')
+  const tick = () => (clock.textContent = new Date().toTimeString().slice(0, 5))
+  tick()
+  setInterval(tick, 1000)
+  const phone = document.createElement('div')
   phone.className = 'desk-phone'
-  phone.title = document.title
-  phone.allow = 'camera; microphone; geolocation; clipboard-read; clipboard-write;'
-  phone.src = location.href
-  document.getElementById('splash')?.remove()
-  document.body.classList.add('is-desk')
+  phone.append(screen, clock)
+  document.body.className = 'is-desk'
   document.body.replaceChildren(phone)
   return true
 }

@@ -79,9 +79,8 @@ export function navigateTo(options: OpenOptions): void {
       options.animationType,
       options.animationDuration,
     )
-    for (const [name, listener] of Object.entries(options.events ?? {})) {
-      channel.on(name as keyof ChannelMessages, listener as (payload: never) => void)
-    }
+    for (const [name, listener] of Object.entries(options.events ?? {}))
+      channel.on(name as never, listener as never)
     await enter(page)
     return { answer: { eventChannel: channel }, moved: page }
   })

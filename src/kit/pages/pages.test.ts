@@ -1,0 +1,125 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { createApp, defineComponent, h, onBeforeUnmount, onMounted } from 'vue'
+import { runApp, onAppShow } from '../app'
+import { controls } from '../controls'
+import {
+  defineRoutes,
+  navigateBack,
+  navigateTo,
+  onBackPress,
+  onHide,
+  onLoad,
+  onReady,
+  onShow,
+  onUnload,
+  pageList,
+  pageState,
+  reLaunch,
+  redirectTo,
+  useOpenerChannel,
+} from './index'
+import PageStack from './PageStack.vue'
+
+declare module './index' {
+  interface ChannelMessages {
+    greeting: string
+  }
+}
+
+let told: string[] = []
+
+const page = (name: string, more: () => void = () => {}) =>
+  defineComponent(() => {
+    onLoad((query) => void told.push(`${name} load ${JSON.stringify(query)}`))
+    onMounted(() => told.push(`${name} mounted`))
+    onShow(() => void told.push(`${name} show`))
+    onReady(() => void told.push(`${name} ready`))
+    onHide(() => void told.push(`${name} hide`))
+    onBeforeUnmount(() => told.push(`${name} unmount`))
+    onUnload(() => void told.push(`${name} unload with ${pageList().at(-1)?.route} on top`))
+    more()
+    return () => h('p', name)
+  })
+
+const route = (component: ReturnType<typeof page>) => ({ window: {}, load: async () => component })
+
+let start: string[]
+
+beforeAll(async () => {
+  defineRoutes({
+    home: route(page('home')),
+    a: route(page('a')),
+    b: route(page('b', () => useOpenerChannel().emit('greeting', 'from b'))),
+    stays: route(page('stays', () => onBackPress((source) => source === 'app'))),
+  })
+  document.body.innerHTML = '<div id="app"></div>'
+  onAppShow(() => void told.push('app show'))
+  await runApp(
+    createApp(() => h(PageStack)),
+    '/home',
+  )
+  start = [...told]
+})
+
+beforeEach(async () => {
+  await finished(reLaunch, '/home')
+  told = []
+})
+
+const finished = (navigate: (options: { url: string; complete: () => void }) => void, url = '') =>
+  new Promise<void>((complete) => navigate({ url, complete }))
+
+test('the app shows before its first page loads; pages cover and uncover each other in order', async () => {
+  expect(start).toEqual(['app show', 'home load {}', 'home mounted', 'home show', 'home ready'])
+  await finished((options) => navigateTo({ ...options, success: () => told.push('opened') }), '/a?x=%20&y=')
+  expect(told).toEqual(['home hide', 'a load {"x":"%20","y":""}', 'a mounted', 'a show', 'a ready', 'opened'])
+  told = []
+  await finished((options) => navigateBack({ ...options, success: () => told.push('closed') }))
+  expect(told).toEqual(['a unmount', 'a unload with home on top', 'home show', 'closed'])
+})
+
+test('replacing and relaunching unload the old pages, the topmost first', async () => {
+  await finished(navigateTo, '/a')
+  told = []
+  await finished(redirectTo, '/b')
+  expect(told.slice(0, 3)).toEqual(['a unmount', 'a unload with home on top', 'b load {}'])
+  told = []
+  await finished(reLaunch, '/a')
+  expect(told.filter((line) => line.includes('unload'))).toEqual([
+    'b unload with undefined on top',
+    'home unload with undefined on top',
+  ])
+  expect(pageList()).toEqual([{ route: 'a', query: {} }])
+})
+
+test('a page that is not there leaves everything as it was', async () => {
+  const failure = await new Promise<{ errMsg: string }>((fail) => navigateTo({ url: '/nowhere?x=1', fail }))
+  expect(failure.errMsg).toMatch(/page.*not found/)
+  expect(told).toEqual([])
+})
+
+test('a page may refuse a back of the app and let the back key through', async () => {
+  await finished(navigateTo, '/stays')
+  const failure = await new Promise((fail) => navigateBack({ fail }))
+  expect(failure).toMatchObject({ errMsg: expect.stringContaining('stays') })
+  controls.raise('pressBack')
+  await expect.poll(() => pageList().length).toBe(1)
+})
+
+test('a message waits for its first listener', async () => {
+  const greeting = await new Promise((hear) =>
+    navigateTo({ url: '/b', success: ({ eventChannel }) => eventChannel.on('greeting', hear) }),
+  )
+  expect(greeting).toBe('from b')
+})
+
+test('fifty pages leave nothing behind but the first, whose state is its own', async () => {
+  pageState('count', () => ({ of: 'home' }))
+  for (let count = 0; count < 50; count++) {
+    await new Promise<void>((complete) => navigateTo({ url: '/a', animationType: 'none', complete }))
+    expect(pageState('count', () => ({ of: 'a' })).of).toBe('a')
+    await new Promise<void>((complete) => navigateBack({ animationType: 'none', complete }))
+  }
+  expect(pageState('count', () => ({ of: 'a' })).of).toBe('home')
+  expect(document.querySelectorAll('.page')).toHaveLength(1)
+})
