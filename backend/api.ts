@@ -1,0 +1,105 @@
+/** The road of a call: opened, checked, carried out, answered under the same seal. */
+import { API_PREFIX, type Answer } from '@contract/envelope'
+import { Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { cors } from 'hono/cors'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import type { Backend } from './backend'
+import { handlers } from './calls'
+import { controls } from './controls'
+import { underFault, type Env } from './faults'
+import type { Fault } from './orders'
+import { refusalOf, refuse } from './refusal'
+import { admit } from './rights'
+import { openSealed, type Opened } from './sealing'
+import { removeExpired } from './state'
+
+const LONGEST_BODY = 2 * 1024 * 1024
+const TWO_HOURS = 7200
+
+/** The one call that comes in clear: without its answer nobody could seal. */
+const KEY_PATH = 'server/public_key'
+const inClear: Opened = { content: '{}', seal: (answer) => answer }
+
+export function api(backend: Backend): Hono<Env> {
+  const app = new Hono<Env>()
+  const allCalls = `${API_PREFIX}*`
+
+  app.use(allCalls, cors({ origin: '*', exposeHeaders: ['x-server-timestamp', 'date'], maxAge: TWO_HOURS }))
+  app.use(allCalls, async (context, next) => {
+    await next()
+    context.header('x-server-timestamp', String(backend.now()))
+  })
+  app.use(
+    allCalls,
+    bodyLimit({
+      maxSize: LONGEST_BODY,
+      onError: (context) => context.json({ code: 413, message: '内容过大' }),
+    }),
+  )
+
+  app.post(`${API_PREFIX}:path{.+}`, async (context) => {
+    const path = context.req.param('path')
+    let opened = inClear
+    try {
+      if (path !== KEY_PATH) opened = openSealed(await context.req.text(), backend.state.secrets.sealing_key)
+    } catch (error) {
+      return context.json(failure(error))
+    }
+    const { headers } = context.req.raw
+    const entry = backend.note(path, headers, opened.content, opened.envelope)
+    const fault = backend.orders.faultFor(path, true)
+    return underFault(backend, context, fault, async () => {
+      const answer = orderedAnswer(fault) ?? (await carryOut(backend, path, opened.content, headers))
+      if (fault?.data === null) delete answer.data
+      entry.code = answer.code
+      const status = (fault?.status ?? 200) as ContentfulStatusCode
+      return context.json(fault?.plain ? answer : opened.seal(answer), status)
+    })
+  })
+
+  if (backend.hasControls) app.route('/stand-in', controls(backend))
+  return app
+}
+
+function orderedAnswer(fault?: Fault): Answer | undefined {
+  const code = fault?.code ?? fault?.status
+  return code ? { code, message: fault?.message, reason: fault?.reason } : undefined
+}
+
+function failure(error: unknown): Answer {
+  const { code, message, reason } = refusalOf(error)
+  return { code, message, reason }
+}
+
+async function carryOut(backend: Backend, path: string, content: string, headers: Headers): Promise<Answer> {
+  const { state, store } = backend
+  try {
+    const handler = handlers.get(path) ?? refuse('接口不存在', 404)
+    removeExpired(state, backend.now() / 1000)
+    const request = handler.read(parse(content))
+    const data = await handler.answer(request as never, admit(backend, handler.path, request, headers))
+    return { code: 200, message: 'ok', data: withCounts(data ?? {}, state.settings.counts) }
+  } catch (error) {
+    return failure(error)
+  } finally {
+    store.changed()
+  }
+}
+
+function parse(content: string): unknown {
+  try {
+    return JSON.parse(content)
+  } catch {
+    return undefined
+  }
+}
+
+/** Some services tell counts as text, or leave them out: a test may ask for either. */
+function withCounts(data: object, form: 'number' | 'text' | 'missing'): object {
+  if (form === 'number') return data
+  const isCount = (field: string) => /_count$|^hot_value$|^record_day$/.test(field)
+  const change = (field: string, value: unknown) =>
+    isCount(field) ? (form === 'text' ? String(value) : undefined) : value
+  return JSON.parse(JSON.stringify(data, change)) as object
+}

@@ -1,0 +1,67 @@
+import type { AnswerOf, Path, RequestOf } from '@contract/calls'
+import type { Backend } from './backend'
+import { record, type Form, type Forms, type Read } from './forms'
+import type { Account, Owned, Session } from './records'
+import { notFound, signedOut } from './refusal'
+import type { State } from './state'
+import type { Table } from './table'
+
+/** Who makes a call, and what he may touch. */
+export class Caller {
+  /** Unix seconds. */
+  readonly now: number
+  readonly state: State
+
+  constructor(
+    readonly backend: Backend,
+    readonly headers: Headers,
+    readonly session?: Session,
+    /** Whose inheritance the caller's inherit token opens. */
+    readonly testator?: Account,
+    /** This call shows what the testator shares, in place of the caller's own. */
+    readonly isHeir = false,
+  ) {
+    this.now = Math.floor(backend.now() / 1000)
+    this.state = backend.state
+  }
+
+  /** The signed-in user; a call without one ends here. */
+  get user(): Account {
+    const user = this.session && this.state.accounts.get(this.session.owner)
+    if (!user) throw signedOut()
+    return user
+  }
+
+  /** Whose records a reading call answers: the user's own, or the testator's. */
+  get owner(): Account {
+    return this.isHeir ? this.testator! : this.user
+  }
+
+  /** A record of the user. Another's is answered like an unknown one. */
+  own<R extends Owned>(table: Table<R>, id: string): R {
+    const found = table.get(id)
+    if (found?.owner !== this.user.id) throw notFound()
+    return found
+  }
+}
+
+/** A call without an answer's fields may return nothing. */
+type Given<P extends Path> = [keyof AnswerOf<P>] extends [never] ? void : AnswerOf<P>
+
+type FormsOf<Request> = { [Field in keyof Request]-?: Form<Request[Field]> }
+
+export interface Handler {
+  path: Path
+  read: (request: unknown) => object
+  answer: (request: never, caller: Caller) => unknown
+}
+
+/**
+ * One call of a family: its path, the form of each field, and what is done. The contract checks all three. Who may
+ * make the call stands in `rights.ts`; when `answer` begins, that is settled and the request is well formed.
+ */
+export const call = <P extends Path, F extends FormsOf<RequestOf<P>> & Forms>(
+  path: P,
+  forms: F,
+  answer: (request: Read<F>, caller: Caller) => Given<P> | Promise<Given<P>>,
+): Handler => ({ path, read: record(forms), answer })

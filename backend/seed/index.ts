@@ -1,0 +1,20 @@
+import { emptyState, type State } from '../state'
+import { accounts } from './accounts'
+
+export type SeedName = 'demo' | 'empty' | 'edge'
+
+export interface SeedContext {
+  /** Addresses of stored objects begin with it. */
+  webOrigin: string
+  /** Unix seconds: the seed's dates lie around it. */
+  now: number
+}
+
+/** Each subject fills its part of the state, in this order; what is named later may refer to what came before. */
+const subjects: ((state: State, context: SeedContext) => void)[] = [accounts]
+
+export function seed(name: SeedName, context: SeedContext): State {
+  const state = emptyState()
+  if (name !== 'empty') for (const fill of subjects) fill(state, context)
+  return state
+}

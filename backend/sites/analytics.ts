@@ -1,0 +1,11 @@
+import { faulty } from '../faults'
+import type { Site } from '../web'
+
+/** The receiver of usage events: takes single probes and batches, and keeps them only for tests to read. */
+export const analytics: Site = (app, backend) => {
+  app.post('/analytics/:form{sync_xcx|data_debug}', faulty(backend, 'analytics'), async (context) => {
+    const { form } = context.req.param()
+    backend.note(`analytics/${form}`, context.req.raw.headers, await context.req.text())
+    return context.json({ code: 0 })
+  })
+}

@@ -1,0 +1,19 @@
+import { Hono } from 'hono'
+import { cors } from 'hono/cors'
+import type { Backend } from './backend'
+import type { Env } from './faults'
+import { analytics } from './sites/analytics'
+import { packages } from './sites/packages'
+import { pages } from './sites/pages'
+
+/** A service that is reached by plain HTTP: it adds its routes to the web host. */
+export type Site = (app: Hono<Env>, backend: Backend) => void
+
+const sites: Site[] = [pages, packages, analytics]
+
+export function web(backend: Backend): Hono<Env> {
+  const app = new Hono<Env>()
+  app.use(cors())
+  for (const site of sites) site(app, backend)
+  return app
+}
