@@ -29,7 +29,7 @@ export class Backend {
 
   constructor(
     port: number,
-    dataFolder: string,
+    readonly dataFolder: string,
     readonly hasControls: boolean,
   ) {
     this.apiOrigin = `http://localhost:${port}`

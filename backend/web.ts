@@ -5,11 +5,12 @@ import type { Env } from './faults'
 import { analytics } from './sites/analytics'
 import { packages } from './sites/packages'
 import { pages } from './sites/pages'
+import { storage } from './sites/storage'
 
 /** A service that is reached by plain HTTP: it adds its routes to the web host. */
 export type Site = (app: Hono<Env>, backend: Backend) => void
 
-const sites: Site[] = [pages, packages, analytics]
+const sites: Site[] = [storage, pages, packages, analytics]
 
 export function web(backend: Backend): Hono<Env> {
   const app = new Hono<Env>()
