@@ -3,6 +3,7 @@ import type { Account } from '../records'
 import { hashPassword } from '../secrets'
 import { newAccount } from '../sessions'
 import type { State } from '../state'
+import { pairId } from '../table'
 import type { SeedContext } from '.'
 
 /** Whose memories a newcomer looks at first. */
@@ -102,7 +103,7 @@ export function accounts(state: State, { now }: SeedContext): void {
   for (const person of people) state.accounts.add({ ...newAccount(person.phone, now - 2 * YEAR), ...person })
   state.vaults.add({ id: XIAOMAN, password_hash: hashPassword('135790'), wrong_tries: 0, locked_until: 0 })
   const befriend = (owner: string, followed: string) =>
-    state.follows.add({ id: `${owner}>${followed}`, owner, followed, created_at: now - YEAR })
+    state.follows.add({ id: pairId(owner, followed), owner, followed, created_at: now - YEAR })
   befriend(XIAOMAN, ZHOU_YAN)
   befriend(ZHOU_YAN, XIAOMAN)
 }
