@@ -42,6 +42,7 @@ export const palette = {
   amber: '#ffb546',
   violet: '#8b84ff',
   sky: '#5cb8ff',
+  danger: '#ff4d4f',
 } as const
 
 /** A gradient to fill with `url(#id)`; it runs from the light, upper left, unless told otherwise. */

@@ -1,0 +1,59 @@
+import { iconShapes, linearGradient, palette, type IconWeight, type Picture } from './kit.ts'
+
+/** The family's shapes are drawn in a box this wide. */
+const BOX = 256
+
+/** One icon of the family in one colour, drawn in a box of 256 x 256. */
+export function glyph(name: string, colour: string, weight: IconWeight = 'regular') {
+  const stroke = weight === 'regular' ? ` stroke="${colour}"` : ''
+  return `<g fill="${colour}"${stroke}>${iconShapes(name, weight)}</g>`
+}
+
+/** An outlined icon that is filled with a soft gradient. */
+export function tinted(name: string, line: string, [light, dark]: [string, string]) {
+  const shapes = iconShapes(name, 'duotone').replaceAll('opacity="0.2"', 'fill="url(#tint)" stroke="none"')
+  return linearGradient('tint', [light, dark]) + `<g fill="${line}" stroke="${line}">${shapes}</g>`
+}
+
+/** Added to the family's thin strokes: a twelfth of a small icon's width in all, relatively less in a large one. */
+const thicker = (size: number) => (size > 48 ? 2 : 5)
+
+/** Shapes of a 256 box as a picture; below 1, `zoom` leaves room around them. */
+export function icon(size: number, shapes: string, zoom = 1): Picture {
+  const scale = (size / BOX) * zoom
+  const inset = (size * (1 - zoom)) / 2
+  const place = `translate(${inset} ${inset}) scale(${scale})`
+  return {
+    width: size,
+    height: size,
+    svg: `<g transform="${place}" stroke-width="${thicker(size)}" stroke-linejoin="round">${shapes}</g>`,
+  }
+}
+
+export function zoomed(shapes: string, zoom: number, [x, y] = [BOX / 2, BOX / 2]) {
+  return `<g transform="translate(${x} ${y}) scale(${zoom}) translate(${-BOX / 2} ${-BOX / 2})">${shapes}</g>`
+}
+
+/** A glyph on a round ground. */
+export function disc(shapes: string, colours: string[], zoom = 0.56) {
+  return (
+    linearGradient('disc', colours) +
+    `<circle cx="128" cy="128" r="124" fill="url(#disc)"/>` +
+    zoomed(shapes, zoom)
+  )
+}
+
+/** A glyph on a ground with round corners. */
+export function tile(shapes: string, colours: string[], zoom = 0.6) {
+  return (
+    linearGradient('tile', colours) +
+    `<rect x="8" y="8" width="240" height="240" rx="72" fill="url(#tile)"/>` +
+    zoomed(shapes, zoom)
+  )
+}
+
+export const mint: [string, string] = ['#c4f8ec', '#5fe0c5']
+export const cyan: [string, string] = ['#c3f3fa', '#62d8ea']
+export const accentGradient = ['#45e0c2', palette.accent, '#10bd9b']
+export const privateGradient = ['#6fe3f2', palette.private]
+export const vaultGradient = ['#1f7fa8', palette.vaultLight, palette.vault]
