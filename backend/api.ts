@@ -1,7 +1,6 @@
 /** The road of a call: opened, checked, carried out, answered under the same seal. */
-import { API_PREFIX, type Answer } from '@contract/envelope'
+import { API_PREFIX, type Answer } from '../contract/envelope'
 import { Hono } from 'hono'
-import { bodyLimit } from 'hono/body-limit'
 import { cors } from 'hono/cors'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import type { Backend } from './backend'
@@ -30,19 +29,13 @@ export function api(backend: Backend): Hono<Env> {
     await next()
     context.header('x-server-timestamp', String(backend.now()))
   })
-  app.use(
-    allCalls,
-    bodyLimit({
-      maxSize: LONGEST_BODY,
-      onError: (context) => context.json({ code: 413, message: '内容过大' }),
-    }),
-  )
 
   app.post(`${API_PREFIX}:path{.+}`, async (context) => {
     const path = context.req.param('path')
     let opened = inClear
     try {
-      if (path !== KEY_PATH) opened = openSealed(await context.req.text(), backend.state.secrets.sealing_key)
+      if (path !== KEY_PATH)
+        opened = openSealed(await read(context.env.incoming), backend.state.secrets.sealing_key)
     } catch (error) {
       return context.json(failure(error))
     }
@@ -60,6 +53,17 @@ export function api(backend: Backend): Hono<Env> {
 
   if (backend.hasControls) app.route('/stand-in', controls(backend))
   return app
+}
+
+/** Takes an oversized body off the line as well, without keeping it: the connection serves the next call. */
+async function read(incoming: AsyncIterable<Buffer>): Promise<string> {
+  const pieces: Buffer[] = []
+  let size = 0
+  for await (const piece of incoming) {
+    size += piece.length
+    if (size <= LONGEST_BODY) pieces.push(piece)
+  }
+  return size <= LONGEST_BODY ? Buffer.concat(pieces).toString() : refuse('内容过大', 413)
 }
 
 function orderedAnswer(fault?: Fault): Answer | undefined {

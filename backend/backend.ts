@@ -1,4 +1,4 @@
-import type { SealedRequest } from '@contract/envelope'
+import type { SealedRequest } from '../contract/envelope'
 import { createAdaptorServer, type ServerType } from '@hono/node-server'
 import type { Hono } from 'hono'
 import { once } from 'node:events'

@@ -1,4 +1,4 @@
-import type { AnswerOf, Path, RequestOf } from '@contract/calls'
+import type { AnswerOf, Path, RequestOf } from '../contract/calls'
 import type { Backend } from './backend'
 import { record, type Form, type Forms, type Read } from './forms'
 import type { Account, Owned, Session } from './records'

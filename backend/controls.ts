@@ -1,6 +1,6 @@
 /** What tests may do to the services. Mounted only when a setting allows it. */
-import type { UpdateCheckResponse } from '@contract/device'
-import type { SiteNotification } from '@contract/session'
+import type { UpdateCheckResponse } from '../contract/device'
+import type { SiteNotification } from '../contract/session'
 import { Hono } from 'hono'
 import type { Backend } from './backend'
 import type { Env } from './faults'

@@ -1,4 +1,4 @@
-import type { Reason } from '@contract/envelope'
+import type { Reason } from '../contract/envelope'
 
 /** Something that a test wants to go wrong. */
 export interface Fault {

@@ -1,10 +1,10 @@
 /** What the services remember, record by record. Times are unix seconds. */
-import type { KeyDayCategoryType, KeyDay } from '@contract/key-days'
-import type { MomentMedia } from '@contract/moments'
-import type { SelectedLocation } from '@contract/places'
-import type { Company, DisplayType, Gender, ProfileLocation, ProfileSchool } from '@contract/profile'
-import type { SearchKeywordBiz } from '@contract/search'
-import type { SafeBoxAttachment, SafeBoxFileTemplateType, SafeBoxMedia } from '@contract/vault'
+import type { KeyDayCategoryType, KeyDay } from '../contract/key-days'
+import type { MomentMedia } from '../contract/moments'
+import type { SelectedLocation } from '../contract/places'
+import type { Company, DisplayType, Gender, ProfileLocation, ProfileSchool } from '../contract/profile'
+import type { SearchKeywordBiz } from '../contract/search'
+import type { SafeBoxAttachment, SafeBoxFileTemplateType, SafeBoxMedia } from '../contract/vault'
 
 export interface Stored {
   id: string

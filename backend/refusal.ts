@@ -1,4 +1,4 @@
-import { REASON, type Reason } from '@contract/envelope'
+import { REASON, type Reason } from '../contract/envelope'
 
 /** Thrown by whoever finds that a call can't be carried out; the caller gets it as the answer. */
 export class Refusal extends Error {

@@ -1,6 +1,6 @@
 /** Who may make which call. Every call passes through `admit` before anything is done. */
-import type { Path, RequestOf } from '@contract/calls'
-import { REASON } from '@contract/envelope'
+import type { Path, RequestOf } from '../contract/calls'
+import { REASON } from '../contract/envelope'
 import type { Backend } from './backend'
 import { Caller } from './call'
 import { Refusal, signedOut, unverified } from './refusal'

@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, createECDH, hkdfSync, randomBytes } from 'node:crypto'
-import { REASON, SEALING_INFO, type SealedAnswer, type SealedRequest } from '@contract/envelope'
+import { REASON, SEALING_INFO, type SealedAnswer, type SealedRequest } from '../contract/envelope'
 import { badForm, Refusal } from './refusal'
 
 const TAG_BYTES = 16

@@ -1,5 +1,5 @@
-import { REASON } from '@contract/envelope'
-import type { LoginResult, SessionUser } from '@contract/session'
+import { REASON } from '../contract/envelope'
+import type { LoginResult, SessionUser } from '../contract/session'
 import type { Backend } from './backend'
 import type { Caller } from './call'
 import type { Account, Session } from './records'

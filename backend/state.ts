@@ -1,5 +1,5 @@
 import { createECDH, randomBytes } from 'node:crypto'
-import type { UpdateCheckResponse } from '@contract/device'
+import type { UpdateCheckResponse } from '../contract/device'
 import type * as records from './records'
 import { Table } from './table'
 

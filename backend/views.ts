@@ -1,7 +1,7 @@
 /** How stored records look to a caller. What several families show is put together here. */
-import { DISPLAY_TYPE, type DisplayProfile, type RelationFlags, type SmallUser } from '@contract/profile'
-import type { Author, Moment, MomentTag } from '@contract/moments'
-import type { Topic } from '@contract/topics'
+import { DISPLAY_TYPE, type DisplayProfile, type RelationFlags, type SmallUser } from '../contract/profile'
+import type { Author, Moment, MomentTag } from '../contract/moments'
+import type { Topic } from '../contract/topics'
 import dayjs from 'dayjs'
 import utc from 'dayjs/plugin/utc.js'
 import type { Caller } from './call'

@@ -1,4 +1,4 @@
-import { UPDATE_METHOD, UPDATE_TYPE } from '@contract/device'
+import { UPDATE_METHOD, UPDATE_TYPE } from '../../contract/device'
 import { call } from '../call'
 import { id, text } from '../forms'
 import { signJwt } from '../secrets'

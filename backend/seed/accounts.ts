@@ -1,4 +1,4 @@
-import { DISPLAY_TYPE, GENDER, SCHOOL_STAGE } from '@contract/profile'
+import { DISPLAY_TYPE, GENDER, SCHOOL_STAGE } from '../../contract/profile'
 import type { Account } from '../records'
 import { hashPassword } from '../secrets'
 import { newAccount } from '../sessions'

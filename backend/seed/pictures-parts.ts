@@ -21,14 +21,17 @@ export function randomOf(name: string): Random {
   }
 }
 
-export const times = <T>(count: number, make: (i: number) => T) => Array.from({ length: count }, (_, i) => make(i))
+export const times = <T>(count: number, make: (i: number) => T) =>
+  Array.from({ length: count }, (_, i) => make(i))
 export const many = (count: number, draw: (i: number) => string) => times(count, draw).join('')
 const n = (value: number) => Math.round(value * 10) / 10
 
 function paint(colours: Colours, run: Run) {
   if (typeof colours === 'string') return ['', colours] as const
   const id = `p${[...colours, ...run].join('').replace(/[#.-]/g, (sign) => (sign === '.' ? '_' : ''))}`
-  const stops = colours.map((colour, i) => `<stop offset="${i / (colours.length - 1)}" stop-color="${colour}"/>`)
+  const stops = colours.map(
+    (colour, i) => `<stop offset="${i / (colours.length - 1)}" stop-color="${colour}"/>`,
+  )
   const [x1, y1, x2, y2] = run
   const gradient = `<linearGradient id="${id}" x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}">${stops.join('')}</linearGradient>`
   return [gradient, `url(#${id})`] as const
@@ -39,7 +42,15 @@ export function shape(d: string, colours: Colours, run = down) {
   return `${gradient}<path d="${d}" fill="${fill}"/>`
 }
 
-export function box(x: number, y: number, width: number, height: number, colours: Colours, radius = 0, run = down) {
+export function box(
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+  colours: Colours,
+  radius = 0,
+  run = down,
+) {
   const [gradient, fill] = paint(colours, run)
   return `${gradient}<rect x="${n(x)}" y="${n(y)}" width="${n(width)}" height="${n(height)}" rx="${radius}" fill="${fill}"/>`
 }
@@ -49,7 +60,8 @@ export function oval(x: number, y: number, rx: number, ry: number, colours: Colo
   return `${gradient}<ellipse cx="${n(x)}" cy="${n(y)}" rx="${n(rx)}" ry="${n(ry)}" fill="${fill}"/>`
 }
 
-export const disc = (x: number, y: number, r: number, colours: Colours, run = aslant) => oval(x, y, r, r, colours, run)
+export const disc = (x: number, y: number, r: number, colours: Colours, run = aslant) =>
+  oval(x, y, r, r, colours, run)
 
 export function line(d: string, colour: string, width: number, opacity = 1) {
   return `<path d="${d}" fill="none" stroke="${colour}" stroke-width="${width}" stroke-opacity="${opacity}" stroke-linecap="round" stroke-linejoin="round"/>`
@@ -112,7 +124,14 @@ export const stars = (width: number, height: number, random: Random, count = 70)
   })
 
 /** A soft line of hills from side to side; what lies below it is filled down to `foot`. */
-export function hills(width: number, y: number, rise: number, foot: number, colours: Colours, random: Random) {
+export function hills(
+  width: number,
+  y: number,
+  rise: number,
+  foot: number,
+  colours: Colours,
+  random: Random,
+) {
   const count = 5
   const points = times(count + 1, (i) => [(i / count) * width, y + (random() - 0.5) * 2 * rise] as const)
   const [first] = points
@@ -125,13 +144,23 @@ export function hills(width: number, y: number, rise: number, foot: number, colo
 }
 
 /** A mountain with its lit and its shaded side, and snow where it is high. */
-export function mountain(x: number, foot: number, width: number, height: number, [lit, shade]: [string, string], snow = '') {
+export function mountain(
+  x: number,
+  foot: number,
+  width: number,
+  height: number,
+  [lit, shade]: [string, string],
+  snow = '',
+) {
   const half = width / 2
   const top = foot - height
   const cap = height * 0.3
   const [left, right] = [half * 0.3, half * 0.3]
   return (
-    shape(`M${x - half} ${foot}L${x - 8} ${top + 6}Q${x} ${top - 4} ${x + 8} ${top + 6}L${x + half} ${foot}Z`, lit) +
+    shape(
+      `M${x - half} ${foot}L${x - 8} ${top + 6}Q${x} ${top - 4} ${x + 8} ${top + 6}L${x + half} ${foot}Z`,
+      lit,
+    ) +
     shape(
       `M${x + 2} ${top}Q${x + 5} ${top + 2} ${x + 8} ${top + 6}L${x + half} ${foot}H${x + half * 0.1}L${x + half * 0.24} ${foot - height * 0.36}L${x - half * 0.04} ${foot - height * 0.6}Z`,
       shade,
@@ -145,7 +174,14 @@ export function mountain(x: number, foot: number, width: number, height: number,
 }
 
 /** Water down to the picture's foot, with the light of the sky on it. */
-export function water(width: number, y: number, foot: number, { water: colours, sun }: Light, sunX: number, random: Random) {
+export function water(
+  width: number,
+  y: number,
+  foot: number,
+  { water: colours, sun }: Light,
+  sunX: number,
+  random: Random,
+) {
   const depth = foot - y
   return (
     box(0, y, width, depth, colours) +
@@ -160,15 +196,26 @@ export function water(width: number, y: number, foot: number, { water: colours, 
 }
 
 /** Houses side by side up to `height` high; windows are lit when there is a colour for them. */
-export function skyline(width: number, foot: number, height: number, colours: Colours, random: Random, lit = '') {
+export function skyline(
+  width: number,
+  foot: number,
+  height: number,
+  colours: Colours,
+  random: Random,
+  lit = '',
+) {
   let houses = ''
   let windows = ''
-  for (let x = -20; x < width; ) {
+  for (let x = -20; x < width;) {
     const w = 54 + random() * 62
     const h = height * (0.35 + random() * 0.65)
     const top = foot - h
-    houses += random() < 0.3 ? `M${n(x)} ${foot}V${n(top + 26)}L${n(x + w)} ${n(top)}V${foot}Z` : `M${n(x)} ${foot}V${n(top)}H${n(x + w)}V${foot}Z`
-    if (random() < 0.22) houses += `M${n(x + w / 2 - 3)} ${n(top + 14)}V${n(top - 46)}H${n(x + w / 2 + 3)}V${n(top + 14)}Z`
+    houses +=
+      random() < 0.3
+        ? `M${n(x)} ${foot}V${n(top + 26)}L${n(x + w)} ${n(top)}V${foot}Z`
+        : `M${n(x)} ${foot}V${n(top)}H${n(x + w)}V${foot}Z`
+    if (random() < 0.22)
+      houses += `M${n(x + w / 2 - 3)} ${n(top + 14)}V${n(top - 46)}H${n(x + w / 2 + 3)}V${n(top + 14)}Z`
     for (let row = top + 40; lit && row < foot - 20; row += 26)
       for (let column = x + 11; column < x + w - 16; column += 20)
         if (random() < 0.42) windows += `M${n(column)} ${n(row)}h9v13h-9Z`
@@ -184,8 +231,14 @@ export const pine = (lit: string, shade: string) =>
     .map((i) => {
       const [y, half, height] = [-26 - i * 50, 58 - i * 13, 86 - i * 6]
       return (
-        shape(`M${-half} ${y}Q${-half * 0.3} ${y - height * 0.5} 0 ${y - height}Q${half * 0.3} ${y - height * 0.5} ${half} ${y}Q0 ${y + 15} ${-half} ${y}Z`, lit) +
-        shape(`M0 ${y - height}Q${half * 0.3} ${y - height * 0.5} ${half} ${y}Q${half * 0.5} ${y + 6} ${half * 0.1} ${y + 7}Q${half * 0.24} ${y - height * 0.4} 0 ${y - height}Z`, shade)
+        shape(
+          `M${-half} ${y}Q${-half * 0.3} ${y - height * 0.5} 0 ${y - height}Q${half * 0.3} ${y - height * 0.5} ${half} ${y}Q0 ${y + 15} ${-half} ${y}Z`,
+          lit,
+        ) +
+        shape(
+          `M0 ${y - height}Q${half * 0.3} ${y - height * 0.5} ${half} ${y}Q${half * 0.5} ${y + 6} ${half * 0.1} ${y + 7}Q${half * 0.24} ${y - height * 0.4} 0 ${y - height}Z`,
+          shade,
+        )
       )
     })
     .join('')
@@ -198,7 +251,8 @@ export const tree = (crown: [string, string], trunk = '#7a5546') =>
     aslant,
   )
 
-export const bush = (colours: Colours) => shape('M-70 0C-84 -34 -52 -52 -34 -44C-26 -74 22 -74 30 -46C56 -54 82 -30 70 0Z', colours, aslant)
+export const bush = (colours: Colours) =>
+  shape('M-70 0C-84 -34 -52 -52 -34 -44C-26 -74 22 -74 30 -46C56 -54 82 -30 70 0Z', colours, aslant)
 
 export interface Clothes {
   top: string

@@ -1,0 +1,92 @@
+/** For tests: services of their own in this process, and an app that seals its calls as the real one does. */
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { AnswerOf, Path, RequestOf } from '../contract/calls'
+import { API_PREFIX, SEALING_INFO, type Answer, type SealedAnswer } from '../contract/envelope'
+import { quickLoginToken } from '../contract/quick-login'
+import { startBackend, type Options } from './backend'
+
+const P256 = { name: 'ECDH', namedCurve: 'P-256' }
+const base64 = (bytes: ArrayBuffer | Uint8Array) => Buffer.from(bytes as Uint8Array).toString('base64')
+const bytes = (text: string) => Buffer.from(text, 'base64')
+
+/** Seals a body for the server's key (DER form); `open` reads the answer. */
+export async function sealed(serverKey: string, body: object) {
+  const { subtle } = crypto
+  const server = await subtle.importKey('spki', bytes(serverKey), P256, false, [])
+  const own = await subtle.generateKey(P256, true, ['deriveBits'])
+  const shared = await subtle.deriveBits({ name: 'ECDH', public: server }, own.privateKey, 256)
+  const [salt, nonce] = [
+    crypto.getRandomValues(new Uint8Array(32)),
+    crypto.getRandomValues(new Uint8Array(12)),
+  ]
+  const hkdf = { name: 'HKDF', hash: 'SHA-256', salt, info: Buffer.from(SEALING_INFO) }
+  const secret = await subtle.importKey('raw', shared, 'HKDF', false, ['deriveKey'])
+  const aes = { name: 'AES-GCM', length: 256 }
+  const key = await subtle.deriveKey(hkdf, secret, aes, false, ['encrypt', 'decrypt'])
+  const ciphertext = await subtle.encrypt(
+    { name: 'AES-GCM', iv: nonce },
+    key,
+    Buffer.from(JSON.stringify(body)),
+  )
+  const ephem_pub = base64(await subtle.exportKey('raw', own.publicKey))
+  return {
+    envelope: { v: 1, ephem_pub, salt: base64(salt), nonce: base64(nonce), ciphertext: base64(ciphertext) },
+    open: async (answer: SealedAnswer): Promise<Answer> => {
+      const content = { name: 'AES-GCM', iv: bytes(answer.nonce) }
+      return JSON.parse(
+        Buffer.from(await subtle.decrypt(content, key, bytes(answer.ciphertext))).toString(),
+      ) as Answer
+    },
+  }
+}
+
+/** One app on one phone. */
+export class App {
+  headers: Record<string, string> = {}
+
+  constructor(readonly origin: string) {}
+
+  async post<T>(path: string, body: object | string): Promise<T> {
+    const text = typeof body === 'string' ? body : JSON.stringify(body)
+    const answer = await fetch(this.origin + path, { method: 'POST', headers: this.headers, body: text })
+    return (await answer.json()) as T
+  }
+
+  /** The whole answer, whether a success or not. */
+  async call<P extends Path>(path: P, request: RequestOf<P>): Promise<Answer<AnswerOf<P>>> {
+    const key = await this.post<Answer<AnswerOf<'server/public_key'>>>(`${API_PREFIX}server/public_key`, {})
+    const { envelope, open } = await sealed(key.data!.public_key!, request)
+    const answer = await this.post<SealedAnswer | Answer>(API_PREFIX + path, envelope)
+    return ('ciphertext' in answer ? await open(answer) : answer) as Answer<AnswerOf<P>>
+  }
+
+  /** The data of a call that must succeed. */
+  async ask<P extends Path>(path: P, request: RequestOf<P>): Promise<AnswerOf<P>> {
+    const { code, message, data } = await this.call(path, request)
+    if (code !== 200) throw new Error(`${path}: ${code} ${message}`)
+    return data!
+  }
+
+  async signIn(phone: string): Promise<this> {
+    const { access_token } = await this.ask('mobile/quick_login', { token: quickLoginToken(phone) })
+    this.headers.authorization = `Bearer ${access_token}`
+    return this
+  }
+}
+
+export async function startBench(options: Partial<Options> = {}) {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'mivra-'))
+  const { backend, close } = await startBackend({ port: 0, dataFolder, controls: true, ...options })
+  return {
+    backend,
+    app: () => new App(backend.apiOrigin),
+    /** A phone on which this number is signed in. */
+    signedIn: (phone: string) => new App(backend.apiOrigin).signIn(phone),
+    async close() {
+      await close()
+      rmSync(dataFolder, { recursive: true })
+    },
+  }
+}
