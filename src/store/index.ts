@@ -1,0 +1,17 @@
+import { createPinia } from 'pinia'
+import { createPersistedState } from 'pinia-plugin-persistedstate'
+import { storage } from '@/kit/storage'
+
+/** All stores of the app; what a store names in `persist` lies in the phone's storage under the store's id. */
+export const createStores = () =>
+  createPinia().use(
+    createPersistedState({
+      storage: {
+        getItem(key) {
+          const stored = storage.get(key)
+          return typeof stored === 'string' ? stored : JSON.stringify(stored)
+        },
+        setItem: (key, value) => storage.set(key, value),
+      },
+    }),
+  )

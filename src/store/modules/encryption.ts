@@ -1,0 +1,42 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { logger } from '@/kit/log'
+import { storage } from '@/kit/storage'
+import { getChannelHeaderValue, resolveRuntimeAppChannel } from '@/config/env'
+import { call } from '@/utils/request'
+
+const KEY = 'encryption_server_public_key'
+const log = logger('[Encryption]')
+
+/** The server's public key, kept across runs and users. */
+export const useEncryptionStore = defineStore('encryption', () => {
+  const serverPublicKey = ref(String(storage.get(KEY) ?? ''))
+  const isKeyValid = computed(() => serverPublicKey.value !== '')
+  let running: Promise<boolean> | undefined
+
+  async function fetchKey(): Promise<boolean> {
+    if (!getChannelHeaderValue()) await resolveRuntimeAppChannel()
+    const [error, data] = await call('server/public_key', undefined, { needToken: false, encrypt: false })
+    if (!data?.public_key) {
+      log.warn('no server key:', error?.message ?? 'empty answer')
+      return false
+    }
+    serverPublicKey.value = data.public_key
+    storage.set(KEY, data.public_key)
+    return true
+  }
+
+  /** One fetch for everybody who needs the key meanwhile. */
+  async function fetchServerPublicKey(isForced = false): Promise<boolean> {
+    if (isKeyValid.value && !isForced) return true
+    running ??= fetchKey().finally(() => (running = undefined))
+    return running
+  }
+
+  return {
+    serverPublicKey,
+    isKeyValid,
+    fetchServerPublicKey,
+    refreshServerPublicKey: () => fetchServerPublicKey(true),
+  }
+})

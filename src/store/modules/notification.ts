@@ -1,0 +1,21 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import { call } from '@/utils/request'
+
+/** How many replies the person has not read yet. */
+export const useNotificationStore = defineStore('notification', () => {
+  const unreadCount = ref(0)
+
+  async function fetchUnreadCount() {
+    const answer = await call('moment/notifications/unread/count')
+    const [, data] = answer
+    if (data) unreadCount.value = Number(data.unread_count) || 0
+    return answer
+  }
+
+  function clearUnreadCount(): void {
+    unreadCount.value = 0
+  }
+
+  return { unreadCount, fetchUnreadCount, clearUnreadCount }
+})

@@ -1,0 +1,89 @@
+import type { App } from 'vue'
+import { bus } from '@/kit/bus'
+import { onPlatformError, onUnhandledRejection } from '@/kit/errors'
+import { logger } from '@/kit/log'
+import { pageList } from '@/kit/pages'
+
+export interface ErrorRecord {
+  message: string
+  stack?: string
+  type: 'promise' | 'network' | 'component'
+  timestamp: number
+  pagePath: string
+  extra?: Record<string, string>
+}
+
+declare module '@/kit/bus' {
+  interface BusEvents {
+    'app:global-error-reported': ErrorRecord
+  }
+}
+
+const log = logger('[GlobalError]')
+let report: ((record: ErrorRecord) => void) | undefined
+
+export function setErrorReporter(reporter: typeof report): void {
+  report = reporter
+}
+
+function attempt(run: () => void): void {
+  try {
+    run()
+  } catch (error) {
+    log.warn('an error could not be passed on:', error)
+  }
+}
+
+/** Where every error ends that nobody handled on the spot. */
+export function handleGlobalError(record: ErrorRecord): void {
+  const { type, message, pagePath, stack, extra = {} } = record
+  const details = [pagePath, stack, Object.keys(extra).length ? JSON.stringify(extra) : '']
+  log.error(`${type.toUpperCase()}: ${message}`, ...details.filter(Boolean))
+  attempt(() => report?.(record))
+  attempt(() => bus.emit('app:global-error-reported', record))
+}
+
+function topRoute(): string {
+  try {
+    return pageList().at(-1)?.route ?? ''
+  } catch {
+    return ''
+  }
+}
+
+export function createErrorRecord(
+  error: unknown,
+  type: ErrorRecord['type'],
+  extra?: ErrorRecord['extra'],
+): ErrorRecord {
+  const { message, errMsg, stack } = (error ?? {}) as { message?: string; errMsg?: string; stack?: string }
+  return {
+    message: message ?? errMsg ?? String(error),
+    stack,
+    type,
+    timestamp: Date.now(),
+    pagePath: topRoute(),
+    extra,
+  }
+}
+
+export const reportNetworkError = (message: string, call: { url: string; method: string }): void =>
+  handleGlobalError(createErrorRecord(new Error(message), 'network', call))
+
+/** Errors of components, of promises and of the platform itself, each by its own road. */
+export function setupGlobalErrorHandler(app: App): void {
+  app.config.errorHandler = (error, component, errorInfo) => {
+    const componentName = component?.$options.name ?? component?.$options.__name ?? 'Unknown'
+    handleGlobalError(createErrorRecord(error, 'component', { componentName, errorInfo }))
+  }
+  onUnhandledRejection((reason) => {
+    handleGlobalError(createErrorRecord(reason, 'promise'))
+    return true
+  })
+  onPlatformError((error) => {
+    const { message, errMsg, stack } = (error ?? {}) as { message?: string; errMsg?: string; stack?: string }
+    const text = typeof error === 'string' ? error : (message ?? errMsg ?? 'Unknown Native Error')
+    handleGlobalError(createErrorRecord({ message: text, stack }, 'promise'))
+  })
+  log.info('error handlers are in place')
+}

@@ -1,0 +1,44 @@
+import type { AnswerOf, Path, RequestOf } from '@contract/calls'
+import { API_PREFIX } from '@contract/envelope'
+import { requireConfig } from './config'
+import type { RequestOptions, RequestResult } from './options'
+import { send } from './send'
+
+export { getConfig, setConfig } from './config'
+export { refreshTokenAcrossEngines } from './refresh'
+export type * from './options'
+
+type BackendUrl<P extends Path> = `${typeof API_PREFIX}${P}`
+type CallOptions = Omit<RequestOptions, 'url' | 'data'>
+/** The body may be left out where no field of it is required. */
+type CallArguments<P extends Path> =
+  object extends RequestOf<P>
+    ? [data?: RequestOf<P>, options?: CallOptions]
+    : [data: RequestOf<P>, options?: CallOptions]
+
+let count = 0
+const newOrigin = () => ({ session: requireConfig().getSession(), order: ++count })
+
+/** One call of the backend, typed by its path: `const [error, data] = await call('moment/like', { id })`. */
+export function call<P extends Path>(
+  path: P,
+  ...[data, options]: CallArguments<P>
+): Promise<RequestResult<AnswerOf<P>>> {
+  return request<AnswerOf<P>>({ ...options, url: `${API_PREFIX}${path}`, data })
+}
+
+/** The road of every call. It answers a pair and never throws, except before `setupRequest()`. */
+export function request<P extends Path>(
+  options: RequestOptions & { url: BackendUrl<P>; data?: RequestOf<P> },
+): Promise<RequestResult<AnswerOf<P>>>
+export function request<Data = unknown>(options: RequestOptions): Promise<RequestResult<Data>>
+export async function request(options: RequestOptions): Promise<RequestResult> {
+  return send(options, newOrigin())
+}
+
+/** Files travel as a form, unsealed; the rest is as for every call. */
+export async function upload<Data = unknown>(
+  options: RequestOptions & Required<Pick<RequestOptions, 'files'>>,
+): Promise<RequestResult<Data>> {
+  return (await send(options, newOrigin())) as RequestResult<Data>
+}

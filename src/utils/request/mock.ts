@@ -1,0 +1,25 @@
+import type { RequestResult } from './options'
+import type { Journey } from './send'
+
+/** A canned answer, where there is one for this call. */
+export async function answerFromMock({
+  given,
+  options,
+  config,
+}: Journey): Promise<RequestResult | undefined> {
+  const { mock = config.useMock, loading, isShowToast = true } = options
+  if (!mock || !config.mockAdapter) return undefined
+  if (loading) config.showLoading?.()
+  try {
+    const body = await config.mockAdapter(given.url, given.data)
+    if (!body) return undefined
+    if (body.code === 200) return [undefined, body.data ?? undefined]
+    const message = body.message || 'Mock Error'
+    if (isShowToast) config.showToast?.({ title: message })
+    return [{ code: body.code, message }, undefined]
+  } catch {
+    return [{ code: 500, message: 'Mock Adapter Error' }, undefined]
+  } finally {
+    if (loading) config.hideLoading?.()
+  }
+}

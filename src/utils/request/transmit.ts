@@ -1,0 +1,29 @@
+import * as http from '@/kit/http'
+import type { RequestOptions } from './options'
+import type { Journey } from './send'
+
+const TIMEOUT = 10_000
+const UPLOAD_TIMEOUT = 30_000
+
+export function transmit({ options, config, token }: Journey): http.HttpTask {
+  const { method = 'POST', files, formData } = options
+  const header = {
+    ...(!files && { 'Content-Type': 'application/json' }),
+    os: 'wx_miniapp',
+    timestamp: String(Date.now()),
+    ...config.getHeaders?.(),
+    ...options.header,
+    ...(token && { Authorization: token }),
+  }
+  const url = options.url.startsWith('http') ? options.url : config.baseUrl + options.url
+  if (files) return http.upload({ url, files, formData, header, timeout: options.timeout ?? UPLOAD_TIMEOUT })
+  const timeout = options.timeout ?? config.timeout ?? TIMEOUT
+  return http.request({ ...withBody(url, method, options.data), method, header, timeout })
+}
+
+/** A deletion carries its body in the address. */
+function withBody(url: string, method: string, data: RequestOptions['data']) {
+  if (method.toUpperCase() !== 'DELETE' || typeof data !== 'object') return { url, data }
+  const query = Object.entries(data).map((pair) => pair.map(encodeURIComponent).join('='))
+  return { url: url + (url.includes('?') ? '&' : '?') + query.join('&') }
+}

@@ -1,0 +1,30 @@
+import * as dialogs from '@/kit/dialogs'
+
+const LONG_TITLE = 10
+const ACCENT = '#19D1AC'
+const PLAIN_COLOUR = '#007AFF'
+
+let isAccented = () => false
+
+/** While `holds` says so, modals confirm in the app's accent colour, whatever their caller wants. */
+export function accentModalsWhile(holds: () => boolean): void {
+  isAccented = holds
+}
+
+const inShortLines = (title: string) =>
+  title.length > LONG_TITLE && !title.includes('\n') ? title.replace(/(.{7})(?=.)/g, '$1\r\n') : title
+
+/** The one way in which the app's own code shows short messages, the loading indicator and simple dialogs. */
+export const toastHelper = {
+  showToast: ({ title, ...options }: dialogs.ToastOptions): void =>
+    dialogs.showToast({ mask: true, icon: 'none', duration: 1000, ...options, title: inShortLines(title) }),
+  hideToast: dialogs.hideToast,
+  showLoading: (title = '加载中...'): void => dialogs.showLoading({ title, mask: true }),
+  hideLoading: dialogs.hideLoading,
+  showModal: (options: dialogs.ModalOptions) =>
+    dialogs.showModal({
+      confirmColor: PLAIN_COLOUR,
+      ...options,
+      ...(isAccented() && { confirmColor: ACCENT }),
+    }),
+}
