@@ -52,6 +52,17 @@ export function tile(shapes: string, colours: string[], zoom = 0.6) {
   )
 }
 
+/** The small smile that marks what is chosen. */
+export function smile(colours: [string, string]): Picture {
+  return {
+    width: 48,
+    height: 16,
+    svg:
+      linearGradient('smile', colours, [0, 0, 1, 0]) +
+      `<path d="M5 4.5Q24 17 43 4.5" fill="none" stroke="url(#smile)" stroke-width="6" stroke-linecap="round"/>`,
+  }
+}
+
 export const mint: [string, string] = ['#c4f8ec', '#5fe0c5']
 export const cyan: [string, string] = ['#c3f3fa', '#62d8ea']
 export const accentGradient = ['#45e0c2', palette.accent, '#10bd9b']

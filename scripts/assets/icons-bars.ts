@@ -1,5 +1,5 @@
 // Navigation bars, rows, ticks and marks that many pages share.
-import { accentGradient, disc, glyph, icon } from './icon-styles.ts'
+import { accentGradient, disc, glyph, icon, smile } from './icon-styles.ts'
 import { palette, type Assets } from './kit.ts'
 
 const { accent, text, white, grey, greyLight, danger } = palette
@@ -8,6 +8,7 @@ const arrow = (colour: string) => icon(32, glyph('caret-right', colour, 'bold'),
 const rowArrow = arrow(greyLight)
 const save = icon(56, disc(glyph('check', white, 'bold'), accentGradient))
 const back = (colour: string) => icon(64, glyph('caret-left', colour), 0.72)
+const chosen = smile([palette.accentLight, accent])
 const search = (size: number, colour: string) => icon(size, glyph('magnifying-glass', colour), 48 / size)
 const male = icon(32, disc(glyph('gender-male', white, 'bold'), ['#8fd0ff', palette.sky], 0.66))
 const female = icon(32, disc(glyph('gender-female', white, 'bold'), ['#ffb0c0', '#ff7f9c'], 0.66))
@@ -42,6 +43,10 @@ export const bars: Assets = {
   'story/icon_search.png': search(48, text),
   'header/icon_green_search.png': search(64, accent),
   'safe-box/vault_search_icon.png': search(48, grey),
+
+  'common/icon_selected_tab.png': chosen,
+  'story/icon_tab_bdr.png': chosen,
+  'setting/tab_right.png': icon(28, glyph('sparkle', accent, 'fill')),
 
   'common/icon_male.png': male,
   'common/icon_female.png': female,

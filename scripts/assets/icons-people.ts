@@ -40,6 +40,7 @@ const landing = (name: string) => icon(112, tile(glyph(name, white, 'fill'), acc
 
 export const heirs: Assets = {
   'inherit/icon_delete_inheritor.png': icon(40, glyph('trash', danger)),
+  'inherit/icon_add_white.png': icon(36, glyph('plus', white, 'bold')),
   'inherit/icon_file.png': icon(56, tile(glyph('file-text', white, 'fill'), accentGradient)),
   'inherit/icon_key_date.png': area('calendar-heart'),
   'inherit/icon_safe.png': area('vault'),

@@ -17,7 +17,7 @@ const chosen = Object.keys(assets).filter(
   (path) => !filters.length || filters.some((part) => path.includes(part)),
 )
 
-for (const path of chosen) await write(path, await make(assets[path]!))
+await Promise.all(chosen.map(async (path) => write(path, await make(assets[path]!))))
 const files = await listFiles(target)
 const bytes = (await Promise.all(files.map((path) => readFile(join(target, path))))).reduce(
   (sum, file) => sum + file.length,
