@@ -1,3 +1,4 @@
+import { smile } from '../icon-styles.ts'
 import { linearGradient, palette, radialGradient, text, type Assets } from '../kit.ts'
 import { dragonFills, dragonHead } from '../mascot.ts'
 import { at, cloud, fadeOut, glint, glow, heart, shadow } from '../scenery.ts'
@@ -205,16 +206,6 @@ function addCategory(colour: string) {
   }
 }
 
-function indicator(colours: [string, string]) {
-  return {
-    width: 48,
-    height: 16,
-    svg:
-      linearGradient('mark', colours, [0, 0, 1, 0]) +
-      `<path d="M5 4.500Q24 17 43 4.5" fill="none" stroke="url(#mark)" stroke-width="6" stroke-linecap="round"/>`,
-  }
-}
-
 export const keyday: Assets = {
   ...covers('SR', birthday),
   ...covers('XQ', mood),
@@ -303,8 +294,8 @@ export const keyday: Assets = {
   },
   'keyday-v3/keyday_category_add_public.png': addCategory(palette.accent),
   'keyday-v3/keyday_category_add_private.png': addCategory(palette.private),
-  'keyday-v3/keyday_type_seletced.png': indicator(['#7ff0d6', palette.accent]),
-  'keyday-v3/keyday_type_seletced_blue.png': indicator(['#9be9f5', palette.glint]),
+  'keyday-v3/keyday_type_seletced.png': smile(['#7ff0d6', palette.accent]),
+  'keyday-v3/keyday_type_seletced_blue.png': smile(['#9be9f5', palette.glint]),
 
   'keyday-guide/keyday_guide_dragon.png': {
     width: 414,
