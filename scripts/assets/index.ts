@@ -1,6 +1,6 @@
 // Renders the pictures of public/static from the sources beside this file.
 // npm run assets [-- PART-OF-A-PATH ...] [--sheet]
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, stat, writeFile } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path'
 import { Resvg } from '@resvg/resvg-js'
 import sharp from 'sharp'
@@ -19,11 +19,9 @@ const chosen = Object.keys(assets).filter(
 
 await Promise.all(chosen.map(async (path) => write(path, await make(assets[path]!))))
 const files = await listFiles(target)
-const bytes = (await Promise.all(files.map((path) => readFile(join(target, path))))).reduce(
-  (sum, file) => sum + file.length,
-  0,
-)
-console.log(`${chosen.length} of ${files.length} files made, ${Math.round(bytes / 1024)} KB in all`)
+const sizes = await Promise.all(files.map(async (path) => (await stat(join(target, path))).size))
+const total = Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1024)
+console.log(`${chosen.length} of ${files.length} files made, ${total} KB in all`)
 
 if (args.includes('--sheet')) console.log(`Contact sheet: ${await showSheet(target, chosen.sort(), assets)}`)
 
@@ -35,9 +33,8 @@ if (strangers.length) {
 
 async function loadAssets() {
   const all: Assets = {}
-  for (const file of (await listFiles(sources))
-    .filter((path) => /^(icons[^/]*|scenes\/.*)\.ts$/.test(path))
-    .sort()) {
+  const files = (await listFiles(sources)).filter((path) => /^(icons[^/]*|scenes\/.*)\.ts$/.test(path))
+  for (const file of files.sort()) {
     for (const part of Object.values(await import(join(sources, file))) as Assets[]) {
       for (const [path, asset] of Object.entries(part)) {
         if (path in all) throw new Error(`${path} is made twice, the second time in ${file}`)

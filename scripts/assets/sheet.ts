@@ -21,12 +21,12 @@ export async function showSheet(root: string, paths: string[], assets: Assets) {
   const folders = [...new Set(pictures.map((path) => dirname(path)))]
   const figure = (path: string) => {
     const { width } = assets[path] as { width: number }
-    const dark = /white|mask|close|play/.test(path) ? ' class="dark"' : ''
+    const dark = /white|mask|export|icon_mic\.|entry_lock|content_video/.test(path) ? ' class="dark"' : ''
     return `<figure${dark}><img src="${pathToFileURL(join(root, path))}" width="${width / 2}">${basename(path)}</figure>`
   }
   const sections = folders.map((folder) => {
     const own = pictures.filter((path) => dirname(path) === folder)
-    return `<h2>/${folder}</h2><section>${own.map(figure).join('')}</section>`
+    return `<h2>${join('/', folder)}</h2><section>${own.map(figure).join('')}</section>`
   })
   const page = join(await mkdtemp(join(tmpdir(), 'assets-')), 'sheet.html')
   await writeFile(page, `<!doctype html><meta charset="utf-8"><style>${style}</style>${sections.join('')}`)
