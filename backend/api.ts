@@ -7,11 +7,13 @@ import type { Backend } from './backend'
 import { handlers } from './calls'
 import { controls } from './controls'
 import { underFault, type Env } from './faults'
+import { parseJson } from './forms'
 import type { Fault } from './orders'
 import { refusalOf, refuse } from './refusal'
 import { admit } from './rights'
 import { openSealed, type Opened } from './sealing'
 import { removeExpired } from './state'
+import { writing } from './writing'
 
 const LONGEST_BODY = 2 * 1024 * 1024
 const TWO_HOURS = 7200
@@ -32,13 +34,8 @@ export function api(backend: Backend): Hono<Env> {
 
   app.post(`${API_PREFIX}:path{.+}`, async (context) => {
     const path = context.req.param('path')
-    let opened = inClear
-    try {
-      if (path !== KEY_PATH)
-        opened = openSealed(await read(context.env.incoming), backend.state.secrets.sealing_key)
-    } catch (error) {
-      return context.json(failure(error))
-    }
+    const { sealing_key } = backend.state.secrets
+    const opened = path === KEY_PATH ? inClear : openSealed(await read(context.env.incoming), sealing_key)
     const { headers } = context.req.raw
     const entry = backend.note(path, headers, opened.content, opened.envelope)
     const fault = backend.orders.faultFor(path, true)
@@ -51,6 +48,9 @@ export function api(backend: Backend): Hono<Env> {
     })
   })
 
+  writing(app, backend)
+  // What can't be opened can't be answered sealed.
+  app.onError((error, context) => context.json(failure(error)))
   if (backend.hasControls) app.route('/stand-in', controls(backend))
   return app
 }
@@ -81,21 +81,13 @@ async function carryOut(backend: Backend, path: string, content: string, headers
   try {
     const handler = handlers.get(path) ?? refuse('接口不存在', 404)
     removeExpired(state, backend.now() / 1000)
-    const request = handler.read(parse(content))
+    const request = handler.read(parseJson(content))
     const data = await handler.answer(request as never, admit(backend, handler.path, request, headers))
     return { code: 200, message: 'ok', data: withCounts(data ?? {}, state.settings.counts) }
   } catch (error) {
     return failure(error)
   } finally {
     store.changed()
-  }
-}
-
-function parse(content: string): unknown {
-  try {
-    return JSON.parse(content)
-  } catch {
-    return undefined
   }
 }
 

@@ -3,6 +3,7 @@ import { createAdaptorServer, type ServerType } from '@hono/node-server'
 import type { Hono } from 'hono'
 import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
+import { WebSocketServer } from 'ws'
 import { api } from './api'
 import type { Env } from './faults'
 import { Orders, type LogEntry } from './orders'
@@ -84,7 +85,9 @@ export async function startBackend({ port: wanted, dataFolder, controls = false 
     new Response('Unknown host', { status: 421 })
 
   // "localhost" may mean either address.
-  const servers = [createAdaptorServer({ fetch }), createAdaptorServer({ fetch })] as const
+  const newServer = () =>
+    createAdaptorServer({ fetch, websocket: { server: new WebSocketServer({ noServer: true }) } })
+  const servers = [newServer(), newServer()] as const
   const port = await listen(servers[0], wanted, '127.0.0.1')
   try {
     await listen(servers[1], port, '::1')

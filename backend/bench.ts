@@ -48,15 +48,19 @@ export class App {
 
   constructor(readonly origin: string) {}
 
-  async post<T>(path: string, body: object | string): Promise<T> {
+  async post<T>(path: string, body: object | string, headers = this.headers): Promise<T> {
     const text = typeof body === 'string' ? body : JSON.stringify(body)
-    const answer = await fetch(this.origin + path, { method: 'POST', headers: this.headers, body: text })
+    const answer = await fetch(this.origin + path, { method: 'POST', headers, body: text })
     return (await answer.json()) as T
   }
 
   /** The whole answer, whether a success or not. */
   async call<P extends Path>(path: P, request: RequestOf<P>): Promise<Answer<AnswerOf<P>>> {
-    const key = await this.post<Answer<AnswerOf<'server/public_key'>>>(`${API_PREFIX}server/public_key`, {})
+    const key = await this.post<Answer<AnswerOf<'server/public_key'>>>(
+      `${API_PREFIX}server/public_key`,
+      {},
+      {},
+    )
     const { envelope, open } = await sealed(key.data!.public_key!, request)
     const answer = await this.post<SealedAnswer | Answer>(API_PREFIX + path, envelope)
     return ('ciphertext' in answer ? await open(answer) : answer) as Answer<AnswerOf<P>>
@@ -70,6 +74,7 @@ export class App {
   }
 
   async signIn(phone: string): Promise<this> {
+    delete this.headers.authorization
     const { access_token } = await this.ask('mobile/quick_login', { token: quickLoginToken(phone) })
     this.headers.authorization = `Bearer ${access_token}`
     return this

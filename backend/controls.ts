@@ -4,6 +4,7 @@ import type { SiteNotification } from '../contract/session'
 import { Hono } from 'hono'
 import type { Backend } from './backend'
 import type { Env } from './faults'
+import { parseJson } from './forms'
 import type { Fault } from './orders'
 import { newId } from './secrets'
 import type { SeedName } from './seed'
@@ -108,7 +109,11 @@ export function controls(backend: Backend): Hono<Env> {
       )
     })
 
-  app.get('/log', (context) => context.json(backend.orders.log))
+  app.get('/log', (context) =>
+    context.json(
+      backend.orders.log.map((entry) => ({ ...entry, body: parseJson(entry.body) ?? entry.body })),
+    ),
+  )
   app.get('/outbox', (context) => context.json(backend.state.outbox))
   // `record` names a collection; with `phone` only what that user owns, with `id` that one.
   app.get('/state', (context) => {

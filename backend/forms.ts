@@ -8,6 +8,15 @@ export type Form<T> = (value: unknown) => T
 export type Forms = Record<string, Form<unknown>>
 export type Read<F extends Forms> = { [Field in keyof F]: ReturnType<F[Field]> }
 
+/** `undefined` for a text that is no JSON. */
+export function parseJson(json: string): unknown {
+  try {
+    return JSON.parse(json)
+  } catch {
+    return undefined
+  }
+}
+
 const isMissing = (value: unknown) => value === undefined || value === null
 
 /** Kept as sent; halves of a character, which no store or screen can hold, are dropped. */
