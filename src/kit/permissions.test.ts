@@ -1,0 +1,48 @@
+import { afterEach, expect, test } from 'vitest'
+import { controls } from './controls'
+import { permissions } from './permissions'
+
+const CAMERA = 'android.permission.CAMERA'
+const FINE = 'android.permission.ACCESS_FINE_LOCATION'
+const COARSE = 'android.permission.ACCESS_COARSE_LOCATION'
+
+afterEach(() => controls.reset())
+
+test.each([
+  ['granted', 1, 3],
+  ['refused', 2, 2],
+  ['blocked', 1, 2],
+] as const)(
+  'a permission once %s is asked for %i times by two requests',
+  async (answer, dialogs, iosStatus) => {
+    controls.set('permissions.location', { answer })
+    const told: unknown[] = []
+    const stop = permissions.onRequest({
+      confirmed: (names) => told.push(names),
+      completed: (answers) => told.push(answers[answer]),
+    })
+    expect(await permissions.iosStatus('location')).toBe(0)
+    await permissions.request([FINE, COARSE])
+    await permissions.request([FINE, COARSE])
+    stop()
+    const names = [FINE, COARSE]
+    expect(told).toEqual(dialogs === 2 ? [names, names, names, names] : [names, names, names])
+    expect(await permissions.check(COARSE)).toBe(answer === 'granted')
+    expect(await permissions.iosStatus('location')).toBe(iosStatus)
+  },
+)
+
+test('what is granted already is left out of the dialog', async () => {
+  controls.set('permissions.camera', { answer: 'granted' })
+  controls.set('permissions.location', { answer: 'blocked' })
+  await permissions.request([CAMERA])
+  const asked: string[][] = []
+  const stop = permissions.onRequest({ confirmed: (names) => asked.push(names) })
+  expect(await permissions.request([CAMERA, FINE])).toEqual({
+    granted: [CAMERA],
+    refused: [],
+    blocked: [FINE],
+  })
+  stop()
+  expect(asked).toEqual([[FINE]])
+})

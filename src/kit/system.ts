@@ -1,0 +1,153 @@
+import { whileAway } from './app'
+import { behaviourOf, controlled, controlledAsync, KitFailure } from './controls'
+import { showScreen } from './screens'
+
+/** What a phone tells about itself. What a system does not have is missing. */
+export interface SystemInfo {
+  windowWidth: number
+  windowHeight: number
+  screenWidth: number
+  screenHeight: number
+  statusBarHeight: number
+  safeAreaInsets: { top: number; right: number; bottom: number; left: number }
+  pixelRatio?: number
+  appPlatform: 'app'
+  platform: string
+  osName: string
+  /** Name and version for people: "Android 14". */
+  system?: string
+  /** Android's API level. */
+  apiLevel?: number
+  language: string
+  /** Minutes behind UTC: -480 in China. */
+  timezoneOffset: number
+  deviceId: string
+  deviceBrand?: string
+  brand?: string
+  manufacturer?: string
+  marketName?: string
+  deviceModel?: string
+  model?: string
+  appVersion: string
+  appWgtVersion: string
+  appVersionCode: number
+  /** Android's advertising identifier, where the system gives it along. */
+  oaid?: string
+}
+
+type Device = Partial<SystemInfo> & { platform: string }
+
+declare global {
+  /** The version in package.json. */
+  const __APP_VERSION__: string
+}
+
+const DEVICE_ID = 'mivra-device'
+
+const describe = (brand: string, marketName: string, model: string) => ({
+  ...{ deviceBrand: brand, brand, manufacturer: brand, marketName, deviceModel: model, model },
+})
+const DEVICES: Record<string, Partial<SystemInfo>> = {
+  android: { system: 'Android 14', apiLevel: 34, ...describe('Mivra', '书桌手机', 'Desk') },
+  ios: { system: 'iOS 18', ...describe('Apple', 'iPhone', 'iPhone') },
+}
+
+function ownDevice(): Device {
+  const ios = /(?:iPhone|CPU) OS (\d+)_/.exec(navigator.userAgent)?.[1]
+  if (ios) return { platform: 'ios', system: `iOS ${ios}` }
+  const android = Number(/Android (\d+)/.exec(navigator.userAgent)?.[1])
+  if (!android) return { platform: 'android' }
+  return { platform: 'android', system: `Android ${android}`, apiLevel: android + (android > 12 ? 20 : 19) }
+}
+const own = ownDevice()
+
+/**
+ * A desk plays an Android phone, a phone's browser its own system. A test may make it another one, whole or in
+ * part: `controls.set('system.device', { answer: { platform: 'ios' } })`.
+ */
+function device(): Device {
+  const told = behaviourOf('system.device')?.answer as Partial<SystemInfo> | undefined
+  const { platform } = { ...own, ...told }
+  return { ...DEVICES[platform], ...(platform === own.platform && own), ...told, platform }
+}
+
+export const platform = controlled('system.platform', (): string => device().platform)
+
+/** "Android", "iOS", or the name of another system. Neither this nor `platform` reads anything of the person's. */
+export const osName = controlled(
+  'system.osName',
+  (): string => ({ android: 'Android', ios: 'iOS' })[platform()] ?? platform(),
+)
+
+/** Stays the same until the browser's data is removed, as on a phone until the app is. */
+function deviceId(): string {
+  const known = localStorage.getItem(DEVICE_ID)
+  if (known) return known
+  const id = crypto.randomUUID()
+  localStorage.setItem(DEVICE_ID, id)
+  return id
+}
+
+function safeAreaInsets(): SystemInfo['safeAreaInsets'] {
+  const style = getComputedStyle(document.documentElement)
+  const inset = (name: string) => parseFloat(style.getPropertyValue(name)) || 0
+  return { top: inset('--safe-top'), right: 0, bottom: inset('--safe-bottom'), left: 0 }
+}
+
+export const info = controlled('system.info', (): SystemInfo => {
+  const insets = safeAreaInsets()
+  const [major = 0, minor = 0, patch = 0] = __APP_VERSION__.split('.').map(Number)
+  return {
+    windowWidth: innerWidth,
+    windowHeight: innerHeight,
+    screenWidth: innerWidth,
+    screenHeight: innerHeight,
+    statusBarHeight: insets.top,
+    safeAreaInsets: insets,
+    pixelRatio: devicePixelRatio,
+    appPlatform: 'app',
+    osName: platform(),
+    language: navigator.language,
+    timezoneOffset: new Date().getTimezoneOffset(),
+    deviceId: deviceId(),
+    appVersion: __APP_VERSION__,
+    appWgtVersion: __APP_VERSION__,
+    appVersionCode: major * 10_000 + minor * 100 + patch,
+    ...device(),
+  }
+})
+
+export const infoAsync = controlledAsync('system.infoAsync', async () => info())
+
+/** The platform's own query for identifiers; a browser has none, so only Android's played phone answers. */
+export const deviceIdentifiers = controlledAsync('system.deviceIdentifiers', async () => {
+  if (platform() !== 'android') throw new KitFailure('deviceIdentifiers:fail not supported')
+  return { oaid: deviceId() }
+})
+
+/** One of Android's system properties, such as "ro.product.marketname"; empty when it is not set. */
+export const systemProperty = controlled('system.systemProperty', (name: string): string =>
+  name === 'ro.product.marketname' && platform() === 'android' ? (device().marketName ?? '') : '',
+)
+
+export const keyguardLocked = controlled('system.keyguardLocked', (): boolean => false)
+export const screenInteractive = controlled('system.screenInteractive', (): boolean => true)
+
+export const notificationsAllowed = controlled(
+  'system.notificationsAllowed',
+  (): boolean => 'Notification' in window && Notification.permission === 'granted',
+)
+
+const openSettings = (operation: string) =>
+  controlled(`system.${operation}`, (): void => {
+    void whileAway(() => showScreen(() => import('./screens/SettingsScreen.vue')))
+  })
+
+/** The app's own page in the phone's settings, where the person changes what he has refused. */
+export const openAppSettings = openSettings('openAppSettings')
+export const openNotificationSettings = openSettings('openNotificationSettings')
+
+export const fullScreen = controlled('system.fullScreen', (on: boolean): void => {
+  const change = on ? document.documentElement.requestFullscreen?.() : document.exitFullscreen?.()
+  change?.catch(() => {})
+})
