@@ -51,7 +51,7 @@ export const number: Form<number> = (value) => {
   return read
 }
 
-export const oneOf = <T extends string | number>(values: Record<string, T>): Form<T> => {
+export const oneOf = <T extends string | number>(values: Record<string, T> | readonly T[]): Form<T> => {
   const known = Object.values(values)
   return (value) => {
     if (!known.includes(value as T)) throw badForm()

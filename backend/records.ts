@@ -57,6 +57,10 @@ export interface SearchKeyword extends Owned {
   keyword: string
 }
 
+export interface College extends Stored {
+  name: string
+}
+
 export interface Feedback extends Owned {
   content: string
   created_at: number
@@ -244,7 +248,10 @@ export interface StoredHeir extends Owned {
   avatar: string
 }
 
-/** An owner's inheritance, handed over to one heir; `id` is the hash of the code that he received. */
+/**
+ * An owner's inheritance, handed over to one heir; `id` is the hash of the code that he received. Among the heir's
+ * relations it bears the owner's id.
+ */
 export interface HandOver extends Owned {
   heir: string
   /** The account that the heir has bound. */

@@ -36,6 +36,7 @@ export const emptyState = () => ({
   follows: new Table<records.Follow>(),
   searches: new Table<records.SearchKeyword>(),
   feedback: new Table<records.Feedback>(),
+  colleges: new Table<records.College>(),
 
   sessions: new Table<records.Session>(),
   refreshTokens: new Table<records.RefreshToken>(),

@@ -20,6 +20,10 @@ export const local = (seconds: number) => dayjs.unix(seconds).utcOffset(CHINA_OF
 /** Complete numbers are for their owner only. */
 export const maskPhone = (phone: string) => phone.replace(/^(\d{3})\d{4}(\d{4})$/, '$1****$2')
 
+/** Where the user was last, as widely as a network address tells it: "广东". */
+export const ipLocation = ({ current_location }: Account) =>
+  (current_location?.province ?? '').replace(/(省|市|(壮族|回族|维吾尔)?自治区|特别行政区)$/, '')
+
 export const smallUser = ({ id, username, avatar }: Account): SmallUser => ({ id, username, avatar })
 
 export function displayProfiles(account: Account): DisplayProfile[] {

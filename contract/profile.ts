@@ -11,6 +11,8 @@ export type SchoolStage = ValueOf<typeof SCHOOL_STAGE>
 export const DISPLAY_TYPE = { SCHOOL: 1, COMPANY: 2, OCCUPATION: 3, HOBBIES: 4, HOMETOWN: 5 } as const
 export type DisplayType = ValueOf<typeof DISPLAY_TYPE>
 
+export const OCCUPATIONS = ['互联网/IT', '金融', '教育', '医疗', '学生', '自由职业', '其他'] as const
+
 export interface DisplayProfile {
   display_type?: DisplayType
   display_text?: string

@@ -17,6 +17,8 @@ export const ZHOU_YAN = 'user-zhou-yan'
 export const JIANGUO = 'user-lin-jianguo'
 export const SHEN_FANG = 'user-shen-fang'
 
+const SHENZHEN = { province: '广东省', city: '深圳市', district: '南山区', lat: '22.5333', lng: '113.9305' }
+
 type Profile = Partial<Account> & Pick<Account, 'id' | 'phone' | 'username'>
 
 const people: Profile[] = [
@@ -82,6 +84,13 @@ const people: Profile[] = [
     gender: GENDER.MALE,
     real_name: { name: '林建国', id_card: '330106196211030013' },
     location: { country: '中国', province: '浙江省', city: '杭州市', district: '西湖区', street: '' },
+    current_location: {
+      province: '浙江省',
+      city: '杭州市',
+      district: '西湖区',
+      lat: '30.2590',
+      lng: '120.1303',
+    },
     occupation: '教育',
     hobbies: ['书法', '钓鱼'],
     display_types: [DISPLAY_TYPE.OCCUPATION],
@@ -94,16 +103,32 @@ const people: Profile[] = [
     gender: GENDER.FEMALE,
     real_name: { name: '沈芳', id_card: '510107196507210021' },
     location: { country: '中国', province: '四川省', city: '成都市', district: '武侯区', street: '' },
+    current_location: {
+      province: '四川省',
+      city: '成都市',
+      district: '武侯区',
+      lat: '30.6418',
+      lng: '104.0434',
+    },
     occupation: '其他',
     hobbies: ['园艺'],
   },
 ]
 
 export function accounts(state: State, { now }: SeedContext): void {
-  for (const person of people) state.accounts.add({ ...newAccount(person.phone, now - 2 * YEAR), ...person })
+  for (const person of people)
+    state.accounts.add({ ...newAccount(person.phone, now - 2 * YEAR), current_location: SHENZHEN, ...person })
   state.vaults.add({ id: XIAOMAN, password_hash: hashPassword('135790'), wrong_tries: 0, locked_until: 0 })
   const befriend = (owner: string, followed: string) =>
     state.follows.add({ id: pairId(owner, followed), owner, followed, created_at: now - YEAR })
   befriend(XIAOMAN, ZHOU_YAN)
   befriend(ZHOU_YAN, XIAOMAN)
+  state.greetings.add({
+    id: 'greeting-first-year',
+    owner: XIAOMAN,
+    title: '记录满两周年',
+    content: '两年来你写下的每一天，都还在这里。去看看第一篇吧。',
+    icon: '',
+    answered: 0,
+  })
 }

@@ -1,5 +1,6 @@
 import { emptyState, type State } from '../state'
 import { accounts } from './accounts'
+import { colleges } from './colleges'
 
 export type SeedName = 'demo' | 'empty' | 'edge'
 
@@ -11,7 +12,7 @@ export interface SeedContext {
 }
 
 /** Each subject fills its part of the state, in this order; what is named later may refer to what came before. */
-const subjects: ((state: State, context: SeedContext) => void)[] = [accounts]
+const subjects: ((state: State, context: SeedContext) => void)[] = [accounts, colleges]
 
 export function seed(name: SeedName, context: SeedContext): State {
   const state = emptyState()
