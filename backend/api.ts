@@ -1,8 +1,8 @@
 /** The road of a call: opened, checked, carried out, answered under the same seal. */
-import { API_PREFIX, type Answer } from '../contract/envelope'
 import { Hono } from 'hono'
 import { cors } from 'hono/cors'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import { API_PREFIX, type Answer } from '../contract/envelope'
 import type { Backend } from './backend'
 import { handlers } from './calls'
 import { controls } from './controls'

@@ -1,14 +1,15 @@
-import type { SealedRequest } from '../contract/envelope'
 import { createAdaptorServer, type ServerType } from '@hono/node-server'
 import type { Hono } from 'hono'
 import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer } from 'ws'
+import type { SealedRequest } from '../contract/envelope'
 import { api } from './api'
 import type { Env } from './faults'
 import { Orders, type LogEntry } from './orders'
 import { seed, type SeedName } from './seed'
 import { web } from './web'
+import { removeOrphans } from './storage'
 import { Store } from './store'
 
 export interface Options {
@@ -98,6 +99,7 @@ export async function startBackend({ port: wanted, dataFolder, controls = false 
     }
   }
   const backend = new Backend(port, dataFolder, controls)
+  removeOrphans(backend)
   hosts.set('localhost', api(backend)).set('127.0.0.1', web(backend))
 
   const close = async () => {

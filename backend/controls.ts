@@ -1,11 +1,12 @@
 /** What tests may do to the services. Mounted only when a setting allows it. */
+import { Hono } from 'hono'
 import type { UpdateCheckResponse } from '../contract/device'
 import type { SiteNotification } from '../contract/session'
-import { Hono } from 'hono'
 import type { Backend } from './backend'
 import type { Env } from './faults'
 import { parseJson } from './forms'
 import type { Fault } from './orders'
+import type { Stored } from './records'
 import { newId } from './secrets'
 import type { SeedName } from './seed'
 import { defaultSettings, newSealingKey, removeWithAll, type State } from './state'
@@ -46,20 +47,17 @@ const orders: { [Name in keyof Orders]: (order: Orders[Name], backend: Backend) 
     const { state } = backend
     const account = accountOf(state, phone)
     const isTheirs = ({ owner }: { owner: string }) => owner === account.id
-    const end = <R extends { id: string; owner: string }>(
-      table: Table<R>,
-      test: (record: R) => boolean = isTheirs,
-    ) => table.filter(test).forEach(({ id }) => removeWithAll(state, id))
+    const end = (records: Stored[]) => records.forEach(({ id }) => removeWithAll(state, id))
     const sessions = state.sessions.filter(isTheirs)
     const vault = state.vaults.get(account.id)
     const carryOut: Record<SessionOrder, () => void> = {
       expire: () => sessions.forEach((session) => session.generation++),
-      revoke: () => end(state.sessions),
+      revoke: () => end(sessions),
       invalid: () => sessions.forEach((session) => (session.is_invalid = true)),
       unverify: () => delete account.real_name,
-      vault_expire: () => end(state.vaultTokens),
+      vault_expire: () => end(state.vaultTokens.filter(isTheirs)),
       vault_lock: () => vault && (vault.locked_until = Math.floor(backend.now() / 1000) + seconds),
-      inherit_end: () => end(state.grants, ({ user }) => user === account.id),
+      inherit_end: () => end(state.grants.filter(({ user }) => user === account.id)),
     }
     carryOut[order]()
   },
@@ -86,7 +84,8 @@ const orders: { [Name in keyof Orders]: (order: Orders[Name], backend: Backend) 
   },
   reset({ seed = 'demo' }, backend) {
     backend.orders.clear()
-    backend.store.state = backend.seeded(seed)
+    const { secrets } = backend.state
+    backend.store.state = { ...backend.seeded(seed), secrets }
   },
 }
 

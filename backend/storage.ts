@@ -1,5 +1,6 @@
 /** The object storage: keys, addresses, who may read and write. The routes stand in `sites/storage.ts`. */
 import { createHmac } from 'node:crypto'
+import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Backend } from './backend'
 import type { Caller } from './call'
@@ -91,6 +92,14 @@ export const isShared = (backend: Backend, object: StoredObject): boolean =>
         ),
     ),
   )
+
+/** Files whose record is gone, with their owner's account perhaps, go at the next start. */
+export function removeOrphans(backend: Backend): void {
+  const folder = join(backend.dataFolder, 'objects')
+  const known = new Set([...backend.state.objects.keys()].map(hashOf))
+  for (const name of existsSync(folder) ? readdirSync(folder) : [])
+    if (!known.has(name)) rmSync(join(folder, name))
+}
 
 /** Where the bytes lie; keys come from outside and never name a path. */
 export const fileOf = ({ dataFolder }: Backend, key: string) => join(dataFolder, 'objects', hashOf(key))

@@ -1,9 +1,9 @@
 /** How stored records look to a caller. What several families show is put together here. */
+import dayjs from 'dayjs'
+import utc from 'dayjs/plugin/utc.js'
 import { DISPLAY_TYPE, type DisplayProfile, type RelationFlags, type SmallUser } from '../contract/profile'
 import type { Author, Moment, MomentTag } from '../contract/moments'
 import type { Topic } from '../contract/topics'
-import dayjs from 'dayjs'
-import utc from 'dayjs/plugin/utc.js'
 import type { Caller } from './call'
 import type { Account, Arranged, StoredMoment, StoredTopic } from './records'
 import { notFound } from './refusal'

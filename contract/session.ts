@@ -16,9 +16,6 @@ export type EmailCodeType = ValueOf<typeof EMAIL_CODE_TYPE>
 export const REPORT_EVENT_TYPE = { UNKNOWN: 0, APP_START: 1 } as const
 export type ReportEventType = ValueOf<typeof REPORT_EVENT_TYPE>
 
-/** The carriers that offer one-tap sign-in: China Mobile, China Unicom, China Telecom. */
-export type Carrier = 'CM' | 'CU' | 'CT'
-
 export interface SessionUser {
   id?: string
   username?: string
@@ -47,7 +44,8 @@ export interface SessionCalls {
   'sms/code/send': Call<{ phone: string; type: SmsCodeType }>
   'email/code/send': Call<{ email: string; type: EmailCodeType }>
   'mobile/login': Call<{ phone: string; code: string }, LoginResult>
-  'mobile/quick_login': Call<{ token?: string; carrier?: Carrier; app_id?: string }, LoginResult>
+  /** `token` comes from the carrier: "CM", "CU" or "CT". */
+  'mobile/quick_login': Call<{ token?: string; carrier?: string; app_id?: string }, LoginResult>
   'user/real_name_auth': Call<{ name: string; id_card: string }>
   'channel/visible/info': Call<object, { is_visible_for_channel?: boolean }>
   'event/report': Call<{ type: ReportEventType }>

@@ -3,7 +3,7 @@ import { GENDER } from '../../contract/profile'
 import { phoneOfQuickLoginToken } from '../../contract/quick-login'
 import { call, type Caller } from '../call'
 import { checkToken, giveToken, sendCode, takeCode } from '../codes'
-import { email, maybe, oneOf, phone, text, wording } from '../forms'
+import { email, oneOf, phone, text, wording } from '../forms'
 import { refuse } from '../refusal'
 import { publicKey } from '../sealing'
 import { hashOf } from '../secrets'
@@ -46,17 +46,13 @@ export const session = [
     return signIn(caller, phone)
   }),
 
-  call(
-    'mobile/quick_login',
-    { token: text, carrier: maybe(oneOf({ CM: 'CM', CU: 'CU', CT: 'CT' } as const)), app_id: text },
-    ({ token }, caller) => {
-      const number = phoneOfQuickLoginToken(token)
-      const { spentTokens } = caller.state
-      if (!number || spentTokens.has(hashOf(token))) refuse('一键登录失败，请使用验证码登录')
-      spentTokens.add({ id: hashOf(token) })
-      return signIn(caller, number)
-    },
-  ),
+  call('mobile/quick_login', { token: text, carrier: text, app_id: text }, ({ token }, caller) => {
+    const number = phoneOfQuickLoginToken(token)
+    const { spentTokens } = caller.state
+    if (!number || spentTokens.has(hashOf(token))) refuse('一键登录失败，请使用验证码登录')
+    spentTokens.add({ id: hashOf(token) })
+    return signIn(caller, number)
+  }),
 
   call('user/real_name_auth', { name: wording('姓名', 50), id_card: text }, ({ name, id_card }, { user }) => {
     if (!/^\d{17}[\dX]$/i.test(id_card)) refuse('请输入正确的身份证号')
