@@ -1,10 +1,38 @@
-import { createPinia } from 'pinia'
-import { createApp } from 'vue'
-import { runApp } from '@/kit/app'
+import '@/utils/polyfill'
 import '@chinese-fonts/dymh/dist/DouyinSansBold/result.css'
+import { createApp } from 'vue'
+import { initAppChannel } from '@/config/env'
+import { runApp } from '@/kit/app'
+import '@/kit/stand-ins'
+import { createStores } from '@/store'
+import { useAppLockStore } from '@/store/modules/app-lock'
+import { useEncryptionStore } from '@/store/modules/encryption'
+import { useUserStore } from '@/store/modules/user'
+import { setupGlobalErrorHandler } from '@/utils/global-error'
+import { setupRequest } from '@/utils/init'
+import {
+  installCrashReporter,
+  installToastFilter,
+  trackNavigations,
+  watchPickers,
+} from '@/utils/interceptors'
 import App from './App.vue'
 import './pages'
 
+// The order is fixed: each step relies on the ones before it, and the App on all of them.
+installToastFilter()
+initAppChannel()
+
 const app = createApp(App)
-app.use(createPinia())
+app.use(createStores())
+
+const lock = useAppLockStore()
+watchPickers(() => {
+  if (!lock.isPicking) lock.setPicking(true)
+})
+trackNavigations()
+installCrashReporter()
+setupGlobalErrorHandler(app)
+setupRequest({ user: useUserStore(), encryption: useEncryptionStore() })
+
 void runApp(app, '/pages/launch/index')

@@ -4,6 +4,7 @@ import { shielded } from './errors'
 import { navigateBack, openEntryPage } from './pages/navigation'
 import { listed, topPage } from './pages/stack'
 import { storageWritten } from './storage'
+import { platform } from './system'
 
 /** What every page can reach. Keys are wrapped in double underscores. */
 export const globalData: Record<string, unknown> = {}
@@ -93,6 +94,7 @@ function listenToBackKey(): void {
 function pressBack(): boolean {
   const top = topPage()
   if (!top) return false
+  if (platform() === 'ios' && top.popGesture === 'none') return true
   if (listed.length > 1) {
     navigateBack({ source: 'system' })
     return true

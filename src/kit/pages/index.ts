@@ -25,6 +25,8 @@ export {
   pageList,
   pageState,
   parseAddress,
+  popGesture,
+  setPopGesture,
   type ListedPage,
   type PageRoute,
   type PageWindow,

@@ -55,6 +55,8 @@ export class Page {
   readonly state = new Map<string, unknown>()
   isShown = false
   isClosed = false
+  /** Whether iOS's swipe from the edge closes the page; other systems know only the back key. */
+  popGesture: 'close' | 'none' = 'close'
 
   constructor(
     readonly route: string,
@@ -136,6 +138,13 @@ export interface ListedPage {
 export const pageList = controlled('pages.list', (): ListedPage[] =>
   listed.map(({ route, query }) => ({ route, query })),
 )
+
+/** Of the page on top. */
+export const popGesture = (): 'close' | 'none' => topPage()?.popGesture ?? 'none'
+export const setPopGesture = controlled('pages.setPopGesture', (gesture: 'close' | 'none'): void => {
+  const top = topPage()
+  if (top) top.popGesture = gesture
+})
 
 /** Route and query of an address; values stay exactly as they stand there, pages decode once themselves. */
 export function parseAddress(address: string): { route: string; query: Record<string, string> } {

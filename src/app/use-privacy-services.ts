@@ -1,0 +1,74 @@
+import { watch } from 'vue'
+import { initAppChannel } from '@/config/env'
+import { useBugly } from '@/hooks/use-bugly'
+import { bus } from '@/kit/bus'
+import { logger } from '@/kit/log'
+import { useAppLockStore } from '@/store/modules/app-lock'
+import { useEncryptionStore } from '@/store/modules/encryption'
+import { useUserStore } from '@/store/modules/user'
+import { analytics } from '@/utils/analytics'
+import { resolveOaid } from '@/utils/oaid'
+import { startPermissionRequestListener } from '@/utils/permission-request-listener'
+import { hasPrivacyConsent } from '@/utils/privacy-consent'
+import { call } from '@/utils/request'
+import { getSystemInfoCached, refreshSystemInfoAsync } from '@/utils/system-info'
+import { REPORT_EVENT_TYPE } from '@contract/session'
+
+const log = logger('[App]')
+
+/** What may run only after the person has agreed to the privacy terms; each once a run. */
+export function usePrivacyServices() {
+  const user = useUserStore()
+  const encryption = useEncryptionStore()
+  const bugly = useBugly()
+  let isStarted = false
+  let launchPerformance: string | undefined
+
+  function initPrivacyServices(reason: string): void {
+    if (!hasPrivacyConsent()) return log.info('privacy services wait for consent:', reason)
+    if (isStarted) return
+    isStarted = true
+    void resolveOaid(getSystemInfoCached()).then(reportAppStart)
+    initAppChannel()
+    refreshSystemInfoAsync()
+    startPermissionRequestListener(useAppLockStore().setPermissionPromptActive)
+    if (!encryption.isKeyValid) void encryption.fetchServerPublicKey()
+    analytics.init()
+    analytics.setSuperProperties({ appName: 'varnel', analyticsTransport: 'jsDirect' })
+    launchPerformance = analytics.startPerformance('techAppLaunch')
+    tellAnalyticsUser()
+    void startCrashReports()
+  }
+
+  /** The device's identifier travels in the headers; before sign-in the report goes without a token. */
+  async function reportAppStart(): Promise<void> {
+    const body = { type: REPORT_EVENT_TYPE.APP_START }
+    const [error] = await call('event/report', body, { needToken: user.token !== '', isShowToast: false })
+    log.info('cold start reported:', !error)
+  }
+
+  function tellAnalyticsUser(): void {
+    if (!hasPrivacyConsent()) return
+    const { id, username = '', nickname = '', phone = '' } = user.userInfo ?? {}
+    if (!id) return analytics.logout()
+    analytics.login(id)
+    analytics.userSet({ username, nickname, phone })
+  }
+
+  async function startCrashReports(): Promise<void> {
+    if (!(await bugly.init())) return
+    const tellUser = () => user.userInfo?.id && void bugly.setUserId(user.userInfo.id)
+    tellUser()
+    bus.on('user:login-success', tellUser)
+  }
+
+  /** Told when the App has mounted; counts only where the measuring had begun. */
+  function endLaunchPerformance(launchTime: number): void {
+    if (launchPerformance) analytics.endPerformance(launchPerformance, { launchTime })
+  }
+
+  watch(() => user.userInfo, tellAnalyticsUser)
+  bus.on('privacy-consent:granted', () => initPrivacyServices('privacy_event'))
+
+  return { initPrivacyServices, endLaunchPerformance }
+}

@@ -1,0 +1,92 @@
+import { ensurePermission } from '@/hooks/permission'
+import { usePush, type PushMessage } from '@/hooks/use-push'
+import { bus } from '@/kit/bus'
+import { pageList, switchTab } from '@/kit/pages'
+import { storage } from '@/kit/storage'
+import { useUserStore } from '@/store/modules/user'
+import { insist } from '@/utils/insist'
+import { guardedNavigateTo } from '@/utils/navigation'
+import { hasPrivacyConsent } from '@/utils/privacy-consent'
+
+const ASKED_KEY = 'varnel:startup:push_permission_requested'
+const BUSY_PAGES = ['pages/launch/index', 'pages/auth/index', 'pages/common/notification']
+
+/** Pages that act on their query by themselves: a message from outside never opens them. */
+const CLOSED_TO_MESSAGES = [
+  'pages/launch/',
+  'pages/auth/',
+  'pages/common/',
+  'pages/vault/file-preview',
+  'pages/vault/export-preview',
+  'pages/user/region-picker/',
+  'pages/examples/',
+]
+
+/** Push messages lead into the app, but only its unlocked owner. */
+export function usePushMessages(isLocked: () => boolean) {
+  const user = useUserStore()
+  const push = usePush()
+  let isUp = false
+  let isStarting = false
+  let asking: ReturnType<typeof setTimeout> | undefined
+  let waiting: string | undefined
+
+  async function initPushOnce(force = false): Promise<void> {
+    if (isStarting || (isUp && !force)) return
+    isStarting = true
+    isUp = (await push.init()) || isUp
+    isStarting = false
+    if (!isUp) return
+    void push.clearBadge()
+    push.addMessageListener(handlePushAction)
+  }
+  push.onDeviceToken(() => void initPushOnce())
+
+  function handlePushAction({ custom }: PushMessage): void {
+    const { action, params } = custom ?? {}
+    if (action === 'switchTab' && params?.tab) switchTab({ url: params.tab })
+    if (action !== 'navigate' || !params?.page || !user.token) return
+    const route = params.page.replace(/^\/+/, '')
+    if (CLOSED_TO_MESSAGES.some((closed) => route.startsWith(closed))) return
+    if (isLocked() || pageList().at(-1)?.route === 'pages/auth/index') waiting = params.page
+    else open(params.page)
+  }
+
+  function open(url: string): void {
+    insist(
+      () => guardedNavigateTo({ url, scope: 'app' }),
+      () => user.token !== '',
+    )
+  }
+
+  bus.on('auth:success', () => {
+    schedulePushPermissionAsk(800)
+    if (waiting) open(waiting)
+    waiting = undefined
+  })
+
+  const wasAsked = () => [true, 'true'].includes(storage.get(ASKED_KEY) as boolean)
+
+  function schedulePushPermissionAsk(delay = 1200): void {
+    if (asking || wasAsked() || !hasPrivacyConsent() || !user.token) return
+    asking = setTimeout(() => {
+      asking = undefined
+      void askPushPermissionOnce()
+    }, delay)
+  }
+
+  function cancelPushPermissionAsk(): void {
+    clearTimeout(asking)
+    asking = undefined
+  }
+
+  /** Once an installation, whatever the answer: a refusal is never asked again. */
+  async function askPushPermissionOnce(): Promise<void> {
+    const top = pageList().at(-1)?.route
+    if (!hasPrivacyConsent() || wasAsked() || !user.token || !top || BUSY_PAGES.includes(top)) return
+    storage.set(ASKED_KEY, true)
+    await ensurePermission('push', '通知权限申请', '开启通知权限后，可及时接收消息提醒与重要通知。')
+  }
+
+  return { initPushOnce, schedulePushPermissionAsk, cancelPushPermissionAsk }
+}

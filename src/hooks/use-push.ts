@@ -1,0 +1,159 @@
+import { onScopeDispose, ref, watch } from 'vue'
+import { bus } from '@/kit/bus'
+import { logger } from '@/kit/log'
+import { plugin } from '@/kit/plugins'
+import { setting } from '@/kit/settings'
+import { info } from '@/kit/system'
+import { useUserStore } from '@/store/modules/user'
+import { hasPrivacyConsent } from '@/utils/privacy-consent'
+import { call } from '@/utils/request'
+
+export interface PushMessage {
+  custom?: { action?: string; params?: { page?: string; tab?: string } }
+}
+
+const log = logger('[Push]')
+const masked = (token: string) =>
+  token.length > 12 ? `${token.slice(0, 6)}...${token.slice(-6)}` : token || 'empty'
+
+let isSdkUp = false
+
+/** Registers this device for the signed-in user as soon as token, session and plugin have all come, in any order. */
+export function usePush() {
+  const user = useUserStore()
+  const status = ref<'idle' | 'initializing' | 'ready' | 'error'>('idle')
+  const deviceToken = ref('')
+  const isRegistered = ref(false)
+  const error = ref('')
+  let isListening = false
+  let onMessage: ((message: PushMessage) => void) | undefined
+  let onToken: (() => void) | undefined
+  let isRegistering = false
+
+  const isIos = () => info().platform?.toLowerCase() === 'ios'
+
+  async function init(): Promise<boolean> {
+    status.value = 'initializing'
+    listen()
+    if (!(await startSdk())) {
+      status.value = 'error'
+      error.value = 'Native push sdk init failed'
+      return false
+    }
+    plugin('Umeng-Push')?.onAppStart?.()
+    const token = await getDeviceToken()
+    if (!token && !isIos()) {
+      status.value = 'idle'
+      return false
+    }
+    status.value = 'ready'
+    if (token) await registerForUser()
+    return true
+  }
+
+  async function startSdk(): Promise<boolean> {
+    const push = hasPrivacyConsent() && plugin('Umeng-Push')
+    if (!push) return false
+    isSdkUp ||= await new Promise<boolean>((resolve) =>
+      push.initSdk(({ success }) => resolve(success === true)),
+    )
+    return isSdkUp
+  }
+
+  async function getDeviceToken(): Promise<string> {
+    const push = plugin('Umeng-Push')
+    if (!push) return ''
+    const answer = await new Promise<{ success?: boolean; deviceToken?: string }>((resolve) =>
+      push.getDeviceToken(resolve),
+    )
+    if (!answer.success || !answer.deviceToken) {
+      log.info('no device token yet')
+      return ''
+    }
+    deviceToken.value = answer.deviceToken
+    status.value = 'ready'
+    return answer.deviceToken
+  }
+
+  /** Once a session: the next user's sign-in registers the device for him. */
+  async function registerForUser(): Promise<void> {
+    if (!user.token || !deviceToken.value || isRegistered.value || isRegistering) return
+    isRegistering = true
+    await registerDevice()
+    isRegistering = false
+  }
+  watch(
+    () => user.token,
+    (token) => {
+      if (!token) isRegistered.value = false
+    },
+  )
+
+  async function registerDevice(token = deviceToken.value): Promise<boolean> {
+    const known = token || (await getDeviceToken())
+    if (!known) {
+      error.value = 'No DeviceToken available'
+      return false
+    }
+    log.info('registering', masked(known))
+    const system = info()
+    const [failure] = await call('device/register', {
+      deviceToken: known,
+      pushPlatform: 'umeng',
+      deviceBrand: system.deviceBrand,
+      deviceModel: system.deviceModel,
+      osVersion: system.system,
+      language: system.language,
+      timezone: String(new Date().getTimezoneOffset()),
+      appKey: setting(isIos() ? 'PUSH_APP_KEY_IOS' : 'PUSH_APP_KEY_ANDROID'),
+    })
+    error.value = failure ? failure.message || `Device register failed: ${failure.code}` : ''
+    isRegistered.value = !failure
+    return !failure
+  }
+
+  function listen(): void {
+    const push = plugin('Umeng-Push')
+    if (isListening || !push?.addListener) return
+    isListening = true
+    push.addListener(({ type, data }) => {
+      if (type !== 'token') return onMessage?.(data as PushMessage)
+      const token = (data as { deviceToken?: string }).deviceToken
+      if (!token) return log.warn('a token event without a token')
+      deviceToken.value = token
+      status.value = 'ready'
+      void registerForUser()
+      onToken?.()
+    })
+  }
+
+  async function setBadge(count: number): Promise<boolean> {
+    const push = plugin('Umeng-Push')
+    if (!push) return false
+    return new Promise((resolve) => push.setBadge(count, ({ success }) => resolve(success === true)))
+  }
+
+  const stop = bus.on('user:login-success', () => void registerForUser())
+  onScopeDispose(() => {
+    stop()
+    onMessage = onToken = undefined
+  })
+
+  return {
+    status,
+    deviceToken,
+    isRegistered,
+    error,
+    init,
+    getDeviceToken,
+    registerDevice,
+    setBadge,
+    clearBadge: () => setBadge(0),
+    addMessageListener(listener: (message: PushMessage) => void) {
+      onMessage = listener
+      listen()
+    },
+    /** The service may know the device only later than the app has asked. */
+    onDeviceToken: (listener: () => void) => void (onToken = listener),
+  }
+}

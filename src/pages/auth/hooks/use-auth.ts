@@ -1,0 +1,238 @@
+import { computed, onMounted, onUnmounted, ref } from 'vue'
+import { BiometricAuthBridge, resolveStartupAuthMethod } from '@/hooks/use-biometric'
+import { closeSplash } from '@/kit/app'
+import { bus } from '@/kit/bus'
+import { logger } from '@/kit/log'
+import { onBackPress, onLoad, onShow, pageList, setPopGesture } from '@/kit/pages'
+import { storage } from '@/kit/storage'
+import { useUserStore } from '@/store/modules/user'
+import { insist } from '@/utils/insist'
+import { guardedNavigateTo, guardedReLaunch, navigateBackWithFallback } from '@/utils/navigation'
+import { clearAuthEntered, closeAuthInterval, markAuthEntered } from '@/utils/performance'
+import {
+  hasStartupPassword,
+  mustProveBeforeNewPassword,
+  noteBiometricProof,
+  type StartupAuthMethod,
+} from '@/utils/startup-password'
+import { getSystemInfoCached } from '@/utils/system-info'
+import { classifyBiometricUnavailable, isBiometricLockout } from './biometric-errors'
+
+type Entry = 'launch' | 'resume' | 'private_mode'
+type NativeStatus = 'checking' | 'ready' | 'authenticating' | 'success' | 'failed' | 'cancelled' | 'locked'
+
+const log = logger('[Auth]')
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+function isPhone(): boolean {
+  const { platform, osName } = getSystemInfoCached()
+  return [platform, osName].some((name) => name === 'android' || name === 'ios')
+}
+
+/** The prompt of the app lock: the phone's own biometrics, the app's overlay, or the startup password. */
+export function useAuth() {
+  const user = useUserStore()
+  const entry = ref<Entry>('launch')
+  const isPrivateMode = computed(() => entry.value === 'private_mode')
+  const titlePrefix = computed(() => (isPrivateMode.value ? '私密模式 - ' : ''))
+  let redirect = ''
+
+  const phone = isPhone()
+  const method = ref<StartupAuthMethod>()
+  const isPromptVisible = ref(true)
+  const isNativeAvailable = ref(false)
+  const isAvailabilitySettled = ref(!phone)
+  const nativeAuthStatus = ref<NativeStatus>('checking')
+  const overlayGeneration = ref(0)
+  const passwordMode = ref<'set' | 'verify' | 'reset first'>('verify')
+
+  let departure: (() => void) | undefined
+  let isPrompting = false
+  let isTimingPrompt = false
+  let isGone = false
+
+  const usesNative = computed(() => phone && isNativeAvailable.value)
+  const isOverlayWaiting = computed(() => phone && (!isAvailabilitySettled.value || usesNative.value))
+  const screen = computed(() => {
+    if (!isPromptVisible.value || !method.value) return 'none'
+    if (method.value === 'password') return 'password'
+    if (usesNative.value) return 'native'
+    return isPrivateMode.value && nativeAuthStatus.value === 'cancelled' ? 'none' : 'overlay'
+  })
+
+  const isDone = () => departure !== undefined || user.isUnlocked
+
+  onLoad((query) => {
+    entry.value = query.from === 'resume' || query.from === 'private_mode' ? query.from : 'launch'
+    isPromptVisible.value = query.defer !== '1' || isPrivateMode.value
+    redirect = decoded(query.redirect ?? '')
+    user.setUnlocked(false)
+    if (entry.value === 'resume') bus.emit('resume-auth:start')
+    // The launch page may have been replaced before it lifted the splash screen.
+    closeSplash()
+  })
+
+  onShow(() => {
+    setSwipeBack()
+    if (departure) departure()
+    else if (method.value === 'password') askPassword()
+  })
+
+  onMounted(async () => {
+    method.value = await resolveStartupAuthMethod()
+    if (method.value === 'password') askPassword()
+    else if (phone) {
+      isNativeAvailable.value = (await BiometricAuthBridge.checkAvailability()).available
+      isAvailabilitySettled.value = true
+      if (isGone) return
+      if (!isNativeAvailable.value) fallbackToPassword()
+      else if (isPromptVisible.value) {
+        nativeAuthStatus.value = 'ready'
+        void startNativeAuth()
+      }
+    }
+    if (entry.value === 'resume' && !isGone) bus.on('resume-auth:activate', activate)
+  })
+
+  onUnmounted(() => {
+    isGone = true
+    if (isTimingPrompt) clearAuthEntered()
+    bus.off('resume-auth:activate', activate)
+    bus.off('app:enter-background', closePrivateForm)
+    if (entry.value === 'resume') bus.emit('resume-auth:end')
+  })
+
+  function activate(): void {
+    if (isDone() || isPrompting) return
+    if (usesNative.value) void startNativeAuth()
+    else isPromptVisible.value = true
+  }
+
+  /** A form of the private mode must not be what a returning person finds in place of the lock. */
+  function closePrivateForm(): void {
+    if (isPrivateMode.value && !isPrompting && !isDone()) leave()
+  }
+  bus.on('app:enter-background', closePrivateForm)
+
+  function setSwipeBack(): void {
+    setPopGesture(isPrivateMode.value && isDone() ? 'close' : 'none')
+  }
+
+  async function startNativeAuth(): Promise<void> {
+    if (!usesNative.value || isPrompting || isDone()) return
+    isPrompting = true
+    nativeAuthStatus.value = 'authenticating'
+    if (entry.value === 'launch' && !redirect && !isTimingPrompt) {
+      isTimingPrompt = true
+      markAuthEntered()
+    }
+    const answer = await BiometricAuthBridge.authenticate(titlePrefix.value)
+    if (isTimingPrompt) closeAuthInterval()
+    isTimingPrompt = false
+    isPrompting = false
+    if (isGone) return
+    if (answer.success) {
+      noteBiometricProof(user.userInfo?.id)
+      return succeed()
+    }
+    const { cancelled, code, message } = answer
+    if (cancelled) cancel()
+    else if (isBiometricLockout(code, message)) nativeAuthStatus.value = 'locked'
+    else if (isPrivateMode.value) cancel()
+    else if (classifyBiometricUnavailable(code, message)) fallbackToPassword()
+    else nativeAuthStatus.value = 'failed'
+  }
+
+  function fallbackToPassword(): void {
+    isNativeAvailable.value = false
+    isAvailabilitySettled.value = true
+    nativeAuthStatus.value = 'failed'
+    method.value = 'password'
+    isPromptVisible.value = true
+    askPassword()
+  }
+
+  function askPassword(): void {
+    const userId = user.userInfo?.id
+    passwordMode.value = hasStartupPassword(userId)
+      ? 'verify'
+      : mustProveBeforeNewPassword(userId)
+        ? 'reset first'
+        : 'set'
+    if (passwordMode.value !== 'reset first') return
+    insist(
+      () => guardedNavigateTo({ url: '/pages/user/settings/reset-password' }),
+      () => !isGone && pageList().at(-1)?.route === 'pages/auth/index',
+    )
+  }
+
+  function cancel(): void {
+    nativeAuthStatus.value = 'cancelled'
+    overlayGeneration.value++
+    if (isPrivateMode.value) dismiss()
+  }
+
+  /** Only the private mode may be left without a proof. */
+  function dismiss(): void {
+    if (!isPrivateMode.value) return
+    bus.emit('resume-auth:suppress-once')
+    leave()
+  }
+
+  function succeed(): void {
+    if (departure) return
+    departure = chooseDeparture()
+    nativeAuthStatus.value = 'success'
+    user.setUnlocked(true)
+    setSwipeBack()
+    bus.emit('auth:success')
+    if (entry.value === 'resume') bus.emit('resume-auth:end')
+    storage.remove('varnel:startup:routing_at')
+    if (redirect) {
+      storage.remove('varnel:startup:restore_url')
+      storage.remove('varnel:startup:restore_at')
+    } else if (isPrivateMode.value) bus.emit('private-mode-auth:success')
+    departure()
+  }
+
+  /** Tried again at each show: an unlocked page that was held back would stay up, dead to every tap. */
+  function chooseDeparture(): () => void {
+    if (redirect) return () => goTo(redirect)
+    if (isPrivateMode.value || (entry.value === 'resume' && pageList().length > 1)) return leave
+    return () => goTo('/pages/home/index')
+  }
+
+  const isStillHere = () => !isGone
+  const leave = () => void insist(() => navigateBackWithFallback({ animationType: 'none' }), isStillHere)
+  const goTo = (url: string) => void insist(() => guardedReLaunch({ url }), isStillHere)
+
+  function tapScreen(): void {
+    if (screen.value === 'native' && nativeAuthStatus.value !== 'locked') void startNativeAuth()
+  }
+
+  onBackPress(() => !isPrivateMode.value && !user.isUnlocked)
+
+  log.info('method asked for entry', entry.value)
+  return {
+    isPrivateMode,
+    titlePrefix,
+    screen,
+    usesNative,
+    isOverlayWaiting,
+    overlayGeneration,
+    nativeAuthStatus,
+    passwordMode,
+    startNativeAuth,
+    tapScreen,
+    succeed,
+    dismiss,
+    giveUpBiometrics: () => (isPrivateMode.value ? cancel() : fallbackToPassword()),
+  }
+}

@@ -1,0 +1,161 @@
+import { bus } from '@/kit/bus'
+import { logger } from '@/kit/log'
+import { intercept, pageList, parseAddress, type Navigation } from '@/kit/pages'
+import { plugin } from '@/kit/plugins'
+import { analytics } from './analytics'
+import { setErrorReporter, type ErrorRecord } from './global-error'
+import { hasPrivacyConsent } from './privacy-consent'
+
+const log = logger('[Interceptors]')
+const NAVIGATIONS: Navigation[] = ['navigateTo', 'redirectTo', 'reLaunch', 'switchTab', 'navigateBack']
+
+/** A service message that asks for real-name verification is answered by a dialog of its own, never by a toast. */
+export function installToastFilter(): void {
+  intercept<{ title: string }>('showToast', {
+    invoke: ({ title }) => !title.replace(/\s/g, '').includes('实名认证'),
+  })
+}
+
+/** The app lock hears of every system picker before it opens. */
+export function watchPickers(beforePicker: () => void): void {
+  for (const chooser of ['chooseImage', 'chooseVideo', 'chooseMedia'])
+    intercept(chooser, { invoke: beforePicker })
+}
+
+const SECRET_KEYS = new Set([
+  'code',
+  'phone',
+  'realName',
+  'idCard',
+  'payload',
+  'currentRegion',
+  'locationData',
+])
+const ADDRESS_KEYS = new Set(['redirect', 'nextUrl', 'targetUrl'])
+
+/** An address as it may leave the phone: no code, name, number or name of a vault file. */
+function publicPath(route: string, query: Readonly<Record<string, string>>): string {
+  const entries = Object.entries(query)
+  if (!entries.length || route.startsWith('pages/vault/')) return route
+  const told = entries.map(([key, value]) => {
+    if (SECRET_KEYS.has(key) || /token/i.test(key)) return `${key}=***`
+    return `${key}=${ADDRESS_KEYS.has(key) ? value.split(/\?|%3F/i)[0] : value}`
+  })
+  return `${route}?${told.join('&')}`
+}
+
+interface NavigationContext {
+  method: Navigation
+  fromPath: string
+  fromFullPath: string
+  toPath: string
+  toFullPath: string
+  delta: number
+  pageStackDepthBefore: number
+  pageStackDepthTarget: number
+  triggeredAt: number
+}
+
+export function buildNavigationContext(
+  method: Navigation,
+  { url = '', delta = 1 }: { url?: string; delta?: number },
+): NavigationContext {
+  const pages = pageList()
+  const top = pages.at(-1)
+  const depth = pages.length
+  const target = method === 'navigateBack' ? pages[Math.max(0, depth - 1 - delta)] : parseAddress(url)
+  const depths: Record<Navigation, number> = {
+    navigateTo: depth + 1,
+    redirectTo: depth,
+    reLaunch: 1,
+    switchTab: 1,
+    navigateBack: Math.max(1, depth - delta),
+  }
+  return {
+    method,
+    fromPath: top?.route ?? '',
+    fromFullPath: top ? publicPath(top.route, top.query) : '',
+    toPath: target?.route ?? '',
+    toFullPath: target ? publicPath(target.route, method === 'navigateBack' ? {} : target.query) : '',
+    delta,
+    pageStackDepthBefore: depth,
+    pageStackDepthTarget: depths[method],
+    triggeredAt: Date.now(),
+  }
+}
+
+export function trackNavigationAction(
+  context: NavigationContext,
+  result: 'success' | 'fail',
+  answer?: { errMsg?: string },
+): void {
+  if (!hasPrivacyConsent()) return
+  analytics.track('navigationAction', {
+    navigation_type: context.method,
+    navigation_result: result,
+    from_path: context.fromPath,
+    from_full_path: context.fromFullPath,
+    to_path: context.toPath,
+    to_full_path: context.toFullPath,
+    delta: context.delta,
+    page_stack_depth_before: context.pageStackDepthBefore,
+    page_stack_depth_target: context.pageStackDepthTarget,
+    triggered_at: context.triggeredAt,
+    intercepted_by: 'page_interceptor',
+    err_msg: answer?.errMsg ?? '',
+    duration: Date.now() - context.triggeredAt,
+  })
+}
+
+export function trackNavigations(): void {
+  for (const method of NAVIGATIONS) {
+    let pending: NavigationContext | undefined
+    const end = (result: 'success' | 'fail') => (answer?: unknown) => {
+      if (pending) trackNavigationAction(pending, result, answer as { errMsg?: string })
+    }
+    intercept<{ url?: string; delta?: number }>(method, {
+      invoke: (options) => void (pending = buildNavigationContext(method, options)),
+      success: end('success'),
+      fail: end('fail'),
+      complete: () => (pending = undefined),
+    })
+  }
+}
+
+const SAME_REPORT_WITHIN = 2000
+const seen = new Map<string, number>()
+
+function reportCrashException(record: ErrorRecord, source: 'reporter' | 'event'): void {
+  const { type, message, pagePath = '', stack = '', timestamp, extra = {} } = record
+  const now = Date.now()
+  for (const [signature, at] of seen) if (now - at > SAME_REPORT_WITHIN) seen.delete(signature)
+  const signature = JSON.stringify({ type, message, pagePath, stack, timestamp })
+  if (seen.has(signature)) return
+  seen.set(signature, now)
+  const reporter = hasPrivacyConsent() && plugin('Bugly-Crash')
+  if (!reporter) return
+  try {
+    reporter.log('e', 'GlobalError', `${type}: ${message}`)
+    const payload = JSON.stringify({ type, pagePath, timestamp, extra, source })
+    reporter.reportCaughtException(message, stack, payload, () => {})
+  } catch (error) {
+    log.warn('a crash report was lost:', error)
+  }
+}
+
+/** Log lines that accompany crash reports. */
+export const crashLogger = {
+  write(level: 'i' | 'w' | 'e', tag: string, text: string): void {
+    if (hasPrivacyConsent()) plugin('Bugly-Crash')?.log(level, tag, text)
+  },
+}
+
+/** An error comes here by the sink and by the bus; it is reported once. */
+export function installCrashReporter(): void {
+  setErrorReporter((record) => reportCrashException(record, 'reporter'))
+  bus.on('app:global-error-reported', (record) => {
+    if (record.message && record.type) reportCrashException(record, 'event')
+  })
+}
+
+export { reportCrashException }

@@ -1,0 +1,8 @@
+/** A span of time that something opens and that closes by itself. */
+export function timeWindow(length: number) {
+  let until = 0
+  return {
+    open: () => void (until = Date.now() + length),
+    isOpen: () => Date.now() <= until,
+  }
+}

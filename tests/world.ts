@@ -1,0 +1,59 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type BrowserContext, type Page } from 'playwright-core'
+import { preview } from 'vite'
+import { startBackend } from '../backend/backend'
+import { findChromium } from '../scripts/chromium.mjs'
+import { servedSettings } from '../scripts/served-settings'
+
+/** The built app, its services and any number of phones, each with a store of its own that outlives its browser. */
+export async function startWorld() {
+  const folder = await mkdtemp(join(tmpdir(), 'mivra-'))
+  const services = await startBackend({ port: 0, dataFolder: join(folder, 'services'), controls: true })
+  const app = await preview({
+    configFile: false,
+    logLevel: 'error',
+    build: { outDir: 'dist/test' },
+    preview: { port: 0, host: 'localhost' },
+    plugins: [servedSettings(String(services.port))],
+  })
+  const url = app.resolvedUrls!.local[0]!
+  const phones = new Set<BrowserContext>()
+
+  /** The same name opens the same phone again. */
+  async function openPhone(name = 'phone'): Promise<Page> {
+    const context = await chromium.launchPersistentContext(join(folder, name), {
+      executablePath: findChromium(),
+      viewport: { width: 390, height: 844 },
+      deviceScaleFactor: 2,
+      hasTouch: true,
+      locale: 'zh-CN',
+      args: ['--disable-background-networking', '--disable-component-update', '--no-first-run'],
+    })
+    phones.add(context)
+    context.once('close', () => phones.delete(context))
+    const page = context.pages()[0] ?? (await context.newPage())
+    await page.goto(url)
+    return page
+  }
+
+  /** Orders of tests to the services: faults, expired sessions, the clock. */
+  async function order<T = unknown>(path: string, body?: object): Promise<T> {
+    const response = await fetch(`${services.backend.apiOrigin}/stand-in/${path}`, {
+      method: body ? 'POST' : 'GET',
+      headers: { 'Content-Type': 'application/json' },
+      body: body && JSON.stringify(body),
+    })
+    if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`)
+    return (await response.json()) as T
+  }
+
+  async function end() {
+    await Promise.all([...phones].map((phone) => phone.close()))
+    await Promise.all([app.close(), services.close()])
+    await rm(folder, { recursive: true, force: true, maxRetries: 3 })
+  }
+
+  return { openPhone, order, end, url }
+}
