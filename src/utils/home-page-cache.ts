@@ -1,0 +1,32 @@
+import type { HomePage, MomentPage } from '@contract/moments'
+import { buildCacheScope, clearCacheByPrefix, readScopedCache, writeScopedCache } from './cache-scope'
+
+/** What the moment tab shows before the first answer is there. */
+interface ListPart {
+  tagId?: string
+  cursor?: string
+}
+
+const homeKey = (userId: string) => `varnel:home_page:${buildCacheScope(userId)}`
+const listPrefix = (userId: string) => `varnel:home_moment_list:${buildCacheScope(userId)}:`
+const listKey = (userId: string, { tagId, cursor }: ListPart) =>
+  `${listPrefix(userId)}${tagId || 'all'}:${cursor || 'first'}`
+
+export const readHomePageCache = (userId: string): HomePage | undefined =>
+  readScopedCache(homeKey(userId), userId)
+
+export const writeHomePageCache = (userId: string, page: HomePage | undefined): void =>
+  writeScopedCache(homeKey(userId), userId, page)
+
+export const readHomeMomentListCache = (userId: string, part: ListPart = {}): MomentPage | undefined =>
+  readScopedCache(listKey(userId, part), userId)
+
+export const writeHomeMomentListCache = (
+  userId: string,
+  page: MomentPage | undefined,
+  part: ListPart = {},
+): void => writeScopedCache(listKey(userId, part), userId, page)
+
+export function clearHomeMomentListCaches(userId: string): void {
+  if (userId) clearCacheByPrefix(listPrefix(userId))
+}
