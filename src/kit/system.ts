@@ -119,9 +119,9 @@ export const info = controlled('system.info', (): SystemInfo => {
 
 export const infoAsync = controlledAsync('system.infoAsync', async () => info())
 
-/** The platform's own query for identifiers; a browser has none, so only Android's played phone answers. */
-export const deviceIdentifiers = controlledAsync('system.deviceIdentifiers', async () => {
-  if (platform() !== 'android') throw new KitFailure('deviceIdentifiers:fail not supported')
+/** The platform's own query for the advertising identifier, which only Android has. */
+export const deviceIdentifier = controlledAsync('system.deviceIdentifier', async () => {
+  if (platform() !== 'android') throw new KitFailure('deviceIdentifier:fail not supported')
   return { oaid: deviceId() }
 })
 

@@ -8,12 +8,14 @@ import './screens.css'
 export async function showScreen<Answer = void>(
   load: () => Promise<{ default: Component }>,
   props: Record<string, unknown> = {},
+  signal?: AbortSignal,
 ): Promise<Answer | undefined> {
   const { default: screen } = await load()
   return new Promise((resolve) => {
     const dialog = document.createElement('dialog')
     dialog.className = 'phone-screen'
     const end = (answer?: Answer) => {
+      if (!dialog.isConnected) return
       releaseBackKey()
       app.unmount()
       dialog.remove()
@@ -22,6 +24,7 @@ export async function showScreen<Answer = void>(
     const app = createApp(screen, { ...props, onAnswer: end })
     const releaseBackKey = takeBackKey(end)
     dialog.addEventListener('cancel', () => end())
+    signal?.addEventListener('abort', () => end(), { once: true })
     document.body.append(dialog)
     app.mount(dialog)
     dialog.showModal()

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { controls } from './controls'
+import { eventsClient } from './events-client'
+
+const receiver = { appId: 'test', serverUrl: 'http://localhost:1' }
+
+function delivered(): string[] {
+  const batches = controls.records('call').filter(({ name }) => name === 'events-client.deliver')
+  return batches.flatMap(({ detail }) => {
+    const [, body] = detail as [string, { data: { '#event_name': string; '#account_id'?: string }[] }]
+    return body.data.map((record) => `${record['#event_name']} ${record['#account_id'] ?? '-'}`)
+  })
+}
+
+const pause = () => new Promise((resolve) => setTimeout(resolve, 20))
+
+test('events wait for a receiver that is away, over a restart too, and each is taken once', async () => {
+  controls.set('events-client.deliver', { fails: 'away' })
+  eventsClient.init(receiver)
+  eventsClient.login('a')
+  for (let count = 0; count < 11; count++) eventsClient.track(`event${count}`)
+  eventsClient.logout()
+  eventsClient.track('last')
+  await pause()
+  expect(delivered()).toHaveLength(10)
+
+  controls.forget()
+  controls.set('events-client.deliver', { answer: undefined })
+  eventsClient.init(receiver)
+  const all = [...Array.from({ length: 11 }, (_, count) => `event${count} a`), 'last -']
+  await pause()
+  expect(delivered()).toEqual(all)
+
+  controls.forget()
+  eventsClient.init(receiver)
+  eventsClient.flush()
+  await pause()
+  expect(delivered()).toEqual([])
+  controls.reset()
+})

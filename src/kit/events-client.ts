@@ -1,0 +1,120 @@
+import { controlledAsync } from './controls'
+import { logger } from './log'
+import { storage } from './storage'
+import { info } from './system'
+
+interface Receiver {
+  appId: string
+  serverUrl: string
+  /** Sends each event at once. */
+  isDebug?: boolean
+}
+
+interface EventRecord {
+  '#type': 'track' | 'user_set'
+  '#time': string
+  '#event_name'?: string
+  '#distinct_id': string
+  '#account_id'?: string
+  properties: object
+}
+
+const QUEUED = 'analytics_event:'
+const BATCH_SIZE = 10
+const BATCH_INTERVAL = 30_000
+const SEND_LIMIT = 20_000
+const SEND_LOG = 'analytics_batch_send_log_enabled'
+const log = logger('[EventsClient]')
+
+let receiver: Receiver | undefined
+let account = ''
+let superProperties: object = {}
+/** Keys in the store, oldest first: an event leaves it only when the receiver has taken it. */
+let queue: string[] = []
+let lastTime = 0
+let timer: ReturnType<typeof setTimeout> | undefined
+let isSending = false
+
+function add(type: EventRecord['#type'], properties: object, name?: string): void {
+  const now = Date.now()
+  lastTime = Math.max(now, lastTime + 1)
+  const record: EventRecord = {
+    '#type': type,
+    '#time': new Date(now).toISOString(),
+    '#event_name': name,
+    '#distinct_id': info().deviceId,
+    '#account_id': account || undefined,
+    properties,
+  }
+  const key = QUEUED + lastTime
+  storage.set(key, record)
+  queue.push(key)
+  if (receiver?.isDebug || queue.length % BATCH_SIZE === 0) void send()
+  else timer ??= setTimeout(send, BATCH_INTERVAL)
+}
+
+const deliver = controlledAsync('events-client.deliver', async (url: string, body: object): Promise<void> => {
+  const response = await fetch(url, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+    signal: AbortSignal.timeout(SEND_LIMIT),
+  })
+  if (!response.ok) throw new Error(`status ${response.status}`)
+})
+
+async function send(): Promise<void> {
+  clearTimeout(timer)
+  timer = undefined
+  if (isSending) return
+  isSending = true
+  while (queue.length && (await sendBatch(queue.slice(0, BATCH_SIZE))));
+  isSending = false
+  if (queue.length) timer ??= setTimeout(send, BATCH_INTERVAL)
+}
+
+/** True when the receiver has taken the batch. */
+async function sendBatch(keys: string[]): Promise<boolean> {
+  const { appId, serverUrl, isDebug = false } = receiver!
+  const data = keys.map((key) => storage.get(key) as EventRecord).filter(Boolean)
+  const isLogged = [true, 'true'].includes(storage.get(SEND_LOG) as string)
+  const names = data.map((record) => record['#event_name'] ?? record['#type'])
+  const facts = { appId, isDebug, count: data.length }
+  if (isLogged) log.info('batch send start', { ...facts, batchSize: BATCH_SIZE, queued: queue.length, names })
+  const result = await deliver(`${serverUrl}/sync_xcx`, { '#app_id': appId, data }).then(
+    () => 'ok',
+    (error) => String(error),
+  )
+  if (isLogged) log.info('batch send end', { ...facts, result })
+  if (result !== 'ok') return false
+  queue.splice(0, keys.length)
+  keys.forEach(storage.remove)
+  return true
+}
+
+/** Brings events to the analytics receiver in batches; while it is away they wait, also over restarts. */
+export const eventsClient = {
+  version: '1.0.0',
+  init(given: Receiver): void {
+    receiver = given
+    queue = storage
+      .keys()
+      .filter((key) => key.startsWith(QUEUED))
+      .sort()
+    if (queue.length) void send()
+  },
+  /** The account of the events to come. */
+  login: (id: string): void => void (account = id),
+  logout: (): void => void (account = ''),
+  /** They travel with every event to come, in place of the former ones. */
+  setSuperProperties: (properties: object): void => void (superProperties = properties),
+  track: (name: string, properties: object = {}): void =>
+    add(
+      'track',
+      { '#zone_offset': -new Date().getTimezoneOffset() / 60, ...superProperties, ...properties },
+      name,
+    ),
+  /** Facts about the account's person. */
+  userSet: (properties: object): void => add('user_set', properties),
+  flush: (): void => void send(),
+}

@@ -1,0 +1,18 @@
+import { info } from '../system'
+
+/** Modules that know the advertising identifier; each has one of the methods, which answers or returns it. */
+export type IdentifierModule = Partial<
+  Record<'getOAID' | 'getOaid' | 'getOaId' | 'getDeviceOAID', (answer: (value: unknown) => void) => unknown>
+>
+
+declare module '../plugins' {
+  interface Plugins {
+    VarnelDeviceModule: IdentifierModule
+    UniOAIDModule: IdentifierModule
+    UniDeviceInfoModule: IdentifierModule
+  }
+}
+
+export const deviceModule = (): IdentifierModule => ({
+  getOAID: (answer) => answer({ oaid: info().deviceId }),
+})

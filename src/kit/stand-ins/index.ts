@@ -1,0 +1,20 @@
+import { standIn } from '../plugins'
+import { animation } from './animation'
+import { biometricAuth } from './biometric-auth'
+import { carrierLogin } from './carrier-login'
+import { confirmDialog } from './confirm-dialog'
+import { crashReports } from './crash-reports'
+import { deviceModule } from './device-module'
+import { push } from './push'
+
+standIn('animation', animation)
+standIn('UniConfirmDialogModule', confirmDialog)
+
+// These only play what a phone or a service vouches for: in production a missing plugin is missing.
+if (__STAND_INS__) {
+  standIn('biometric-auth', biometricAuth)
+  standIn('Tencent-Login', carrierLogin)
+  standIn('VarnelDeviceModule', deviceModule)
+  standIn('Umeng-Push', push)
+  standIn('Bugly-Crash', crashReports)
+}

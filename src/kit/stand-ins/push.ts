@@ -1,0 +1,44 @@
+import { offerRaise } from '../controls'
+import { shielded } from '../errors'
+import { setting } from '../settings'
+import { info } from '../system'
+
+export interface PushPluginEvent {
+  type: 'token' | 'message' | 'click'
+  /** Of a token {`deviceToken`}, else the message with its `custom` {`action`, `params`}. */
+  data: unknown
+}
+
+type Done = (answer: { success: boolean }) => void
+
+export interface PushPlugin {
+  initSdk(answer: Done): void
+  onAppStart?(): void
+  getDeviceToken(answer: (answer: { success: boolean; deviceToken?: string }) => void): void
+  addListener?(listener: (event: PushPluginEvent) => void): void
+  setBadge(count: number, answer: Done): void
+  getAppChannel?(answer: (channel: string) => void): void
+}
+
+declare module '../plugins' {
+  interface Plugins {
+    'Umeng-Push': PushPlugin
+  }
+}
+
+/** No message comes by itself; a test sends one with `controls.raise('push', { type: 'click', data })`. */
+export function push(): PushPlugin {
+  const listeners = new Set<(event: PushPluginEvent) => void>()
+  offerRaise('push', (event) => listeners.forEach((listener) => shielded(listener, event as PushPluginEvent)))
+  return {
+    initSdk: (answer) => answer({ success: true }),
+    getDeviceToken: (answer) =>
+      answer({ success: true, deviceToken: `desk${info().deviceId.replaceAll('-', '')}` }),
+    addListener: (listener) => void listeners.add(listener),
+    setBadge(count, answer) {
+      void navigator.setAppBadge?.(count).catch(() => {})
+      answer({ success: true })
+    },
+    getAppChannel: (answer) => answer(setting('APP_CHANNEL')),
+  }
+}
