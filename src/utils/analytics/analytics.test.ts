@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { analytics } from '.'
+import { normalizeEventName } from './event-name'
+
+test.each([
+  ['navigationAction', 'techNavigationAction'],
+  ['  user_login-success ', 'techUserLoginSuccess'],
+  ['OAIDModule', 'techOaidmodule'],
+  ['page2View', 'techPage2View'],
+  ['3dTouch', 'tech3dTouch'],
+  ['tech stuff', 'tech stuff'],
+  ['Tech talk', 'techTechTalk'],
+  ['重要日子', 'techUnknownEvent'],
+  ['', 'techUnknownEvent'],
+])('the event "%s" is sent as %s', (name, sent) => {
+  expect(normalizeEventName(name)).toBe(sent)
+})
+
+test('the latest 200 events can be looked up, each with what its caller said', () => {
+  analytics.login('7')
+  for (let count = 0; count <= 200; count++) {
+    analytics.trackPageView('home', 'pages/home/index', { count, missing: undefined, empty: null })
+  }
+  const events = analytics.getDebugEvents()
+  expect(events).toHaveLength(200)
+  expect(events.at(-1)!.extra.count).toBe(1)
+  expect(events[0]).toMatchObject({ event_name: 'techPageViewHome', event_type: 'page_view', user_id: '7' })
+  expect(events[0]!.extra).toEqual({
+    original_event_name: 'page view home',
+    event_type: 'page_view',
+    page_name: 'home',
+    page_path: 'pages/home/index',
+    count: 200,
+    empty: null,
+  })
+})
+
+test('a bare name ends its latest mark, and each mark once', () => {
+  const first = analytics.startPerformance('load', { from: 'start' })
+  expect(analytics.endPerformance('load', { ok: true })).toBeGreaterThanOrEqual(0)
+  expect(analytics.getDebugEvents()[0]!.extra).toMatchObject({ from: 'start', ok: true })
+  analytics.clearDebugEvents()
+  expect(analytics.endPerformance(first)).toBe(0)
+  expect(analytics.getDebugEvents()).toEqual([])
+})

@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { EnvConfig } from '@/config/env'
+import { storage } from '@/kit/storage'
+import { buildCacheScope } from './cache-scope'
+import {
+  clearHomeMomentListCaches,
+  readHomeMomentListCache,
+  readHomePageCache,
+  writeHomeMomentListCache,
+  writeHomePageCache,
+} from './home-page-cache'
+
+const WEEK = 7 * 24 * 60 * 60 * 1000
+const page = { moments: [{ id: 'm1' }], next_cursor: 'c2' }
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  storage.keys().forEach(storage.remove)
+})
+
+test('a page lives for a week, for its user, tag and cursor', () => {
+  writeHomeMomentListCache('42', page, { tagId: 't1' })
+  vi.advanceTimersByTime(WEEK)
+  expect(readHomeMomentListCache('42', { tagId: 't1' })).toEqual(page)
+  expect(readHomeMomentListCache('42')).toBeUndefined()
+  expect(readHomeMomentListCache('42', { tagId: 't1', cursor: 'c2' })).toBeUndefined()
+  expect(readHomeMomentListCache('43', { tagId: 't1' })).toBeUndefined()
+  vi.advanceTimersByTime(1)
+  expect(readHomeMomentListCache('42', { tagId: 't1' })).toBeUndefined()
+  expect(storage.keys()).toEqual([])
+})
+
+test('another server does not see what this one said', () => {
+  writeHomePageCache('42', { moments: [] })
+  const { apiBaseUrl } = EnvConfig
+  EnvConfig.apiBaseUrl = 'https://other.invalid'
+  expect(readHomePageCache('42')).toBeUndefined()
+  EnvConfig.apiBaseUrl = apiBaseUrl
+  expect(readHomePageCache('42')).toEqual({ moments: [] })
+})
+
+test('clearing the pages of one user leaves all else', () => {
+  for (const user of ['4', '42']) writeHomeMomentListCache(user, page)
+  writeHomePageCache('4', { moments: [] })
+  clearHomeMomentListCaches('4')
+  expect(readHomeMomentListCache('4')).toBeUndefined()
+  expect(readHomeMomentListCache('42')).toEqual(page)
+  expect(readHomePageCache('4')).toEqual({ moments: [] })
+})
+
+test.each([
+  ['', 'anonymous'],
+  ['no json', 'anonymous'],
+  [JSON.stringify({ token: 't', userInfo: null }), 'logged-in'],
+  [{ token: 't', userInfo: { id: '7' } }, 'uid:7'],
+])('with the stored session %j the scope is of %s', (session, user) => {
+  storage.set('user', session)
+  expect(buildCacheScope().split('|').at(-1)).toBe(user)
+  expect(buildCacheScope('42').split('|').at(-1)).toBe('uid:42')
+})
