@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
+import { bus } from '@/kit/bus'
 import { call } from '@/utils/request'
 
 /** How many replies the person has not read yet. */
@@ -16,6 +17,8 @@ export const useNotificationStore = defineStore('notification', () => {
   function clearUnreadCount(): void {
     unreadCount.value = 0
   }
+
+  bus.on('user:session-ended', clearUnreadCount)
 
   return { unreadCount, fetchUnreadCount, clearUnreadCount }
 })
