@@ -1,0 +1,147 @@
+import { controlled, controlledAsync, KitFailure } from './controls'
+import { committed, done } from './database'
+
+/**
+ * The app's own files. A path is written "_doc/…", "_downloads/…" or "_cache/…", or absolute, with or without
+ * "file://"; "memory://" and a name holds bytes too. They are kept in IndexedDB and outlive the run.
+ */
+const DATABASE = 'mivra-files'
+const TABLE = 'files'
+const ROOT = '/mivra/'
+const CACHE = '_cache/'
+const SAVED = '_saved/'
+
+export interface ListedFile {
+  path: string
+  size: number
+}
+
+let opening: Promise<IDBDatabase> | undefined
+
+function database(): Promise<IDBDatabase> {
+  opening ??= new Promise<IDBDatabase>((resolve, reject) => {
+    const request = indexedDB.open(DATABASE, 1)
+    request.onupgradeneeded = () => request.result.createObjectStore(TABLE)
+    done(request).then(resolve, reject)
+  })
+  return opening
+}
+
+const reading = async () => (await database()).transaction(TABLE).objectStore(TABLE)
+
+async function change(write: (table: IDBObjectStore) => void): Promise<void> {
+  const transaction = (await database()).transaction(TABLE, 'readwrite', { durability: 'strict' })
+  write(transaction.objectStore(TABLE))
+  await committed(transaction)
+}
+
+const toAbsolute = (path: string): string => ROOT + toAppPath(path)
+
+/** The one name of a file, whichever way its address is written. */
+function toAppPath(path: string): string {
+  const bare = path.trim().replace(/^file:\/\//, '')
+  return bare.startsWith(ROOT) ? bare.slice(ROOT.length) : bare
+}
+
+const isOwn = (address: string): boolean => /^(_|file:|memory:)/.test(address) || address.startsWith(ROOT)
+
+async function find(path: string): Promise<Blob | undefined> {
+  return (await done((await reading()).get(toAppPath(path)))) as Blob | undefined
+}
+
+async function read(address: string): Promise<Blob> {
+  const file = isOwn(address) ? await find(address) : await fetchFile(address)
+  if (!file) throw new KitFailure(`readFile:fail no such file "${toAppPath(address)}"`)
+  return file
+}
+
+async function fetchFile(address: string): Promise<Blob | undefined> {
+  const response = await fetch(address).catch(() => undefined)
+  return response?.ok ? response.blob() : undefined
+}
+
+async function write(path: string, content: Blob): Promise<void> {
+  await change((table) => table.put(content, toAppPath(path))).catch((error) => {
+    throw new KitFailure(`writeFile:fail ${String(error)}`)
+  })
+  forget(path)
+}
+
+const EXTENSIONS: Record<string, string> = {
+  'image/jpeg': 'jpg',
+  'video/quicktime': 'mov',
+  'text/plain': 'txt',
+}
+
+/** Keeps the bytes under a new name in the folder and tells its path. */
+async function add(folder: string, content: Blob): Promise<string> {
+  const ownExtension = content instanceof File ? /\.\w+$/.exec(content.name)?.[0] : undefined
+  const extension = ownExtension ?? `.${EXTENSIONS[content.type] ?? content.type.split('/')[1] ?? 'bin'}`
+  const path = `${folder}/${crypto.randomUUID()}${extension}`
+  await write(path, content)
+  return path
+}
+
+async function remove(path: string): Promise<void> {
+  await change((table) => table.delete(toAppPath(path)))
+  forget(path)
+}
+
+async function list(folder: string): Promise<ListedFile[]> {
+  const range = IDBKeyRange.bound(folder, `${folder}\uffff`)
+  const table = await reading()
+  const [paths, contents] = await Promise.all([done(table.getAllKeys(range)), done(table.getAll(range))])
+  return paths.map((path, index) => ({ path: String(path), size: (contents[index] as Blob).size }))
+}
+
+async function clearCache(): Promise<void> {
+  for (const { path } of await list(CACHE)) await remove(path)
+}
+
+/** Opens the file in another tab; what the browser cannot show it saves. */
+async function openDocument(path: string): Promise<void> {
+  const address = await displayAddress(path)
+  if (!address) throw new KitFailure('openDocument:fail no such file')
+  if (!window.open(address, '_blank')) throw new KitFailure('openDocument:fail cannot open')
+}
+
+export const files = {
+  toAbsolute: controlled('files.toAbsolute', toAbsolute),
+  toAppPath: controlled('files.toAppPath', toAppPath),
+  exists: controlledAsync('files.exists', async (path: string) => (await find(path)) !== undefined),
+  info: controlledAsync('files.info', async (path: string) => ({ size: (await read(path)).size })),
+  /** The bytes of a file of ours, or of any address that can be loaded. */
+  read: controlledAsync('files.read', read),
+  /** All or nothing: a file is never seen half written. */
+  write: controlledAsync('files.write', write),
+  add: controlledAsync('files.add', add),
+  remove: controlledAsync('files.remove', remove),
+  /** Everything below a folder. */
+  list: controlledAsync('files.list', list),
+  savedFiles: controlledAsync('files.savedFiles', () => list(SAVED)),
+  removeSavedFile: controlledAsync('files.removeSavedFile', remove),
+  /** In bytes. */
+  cacheSize: controlledAsync('files.cacheSize', async () =>
+    (await list(CACHE)).reduce((sum, { size }) => sum + size, 0),
+  ),
+  clearCache: controlledAsync('files.clearCache', clearCache),
+  openDocument: controlledAsync('files.openDocument', openDocument),
+}
+
+const shown = new Map<string, string>()
+
+function forget(path: string): void {
+  const address = shown.get(toAppPath(path))
+  if (address) URL.revokeObjectURL(address)
+  shown.delete(toAppPath(path))
+}
+
+/** What a picture or a video can load for any form of address; empty for what cannot be drawn. */
+export async function displayAddress(address: string): Promise<string> {
+  if (/^(content|native-upload):/.test(address)) return ''
+  if (!isOwn(address)) return address
+  const path = toAppPath(address)
+  const file = shown.has(path) ? undefined : await find(path)
+  if (file && !shown.has(path)) shown.set(path, URL.createObjectURL(file))
+  return shown.get(path) ?? ''
+}
