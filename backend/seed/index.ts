@@ -1,6 +1,8 @@
 import { emptyState, type State } from '../state'
 import { accounts } from './accounts'
 import { colleges } from './colleges'
+import { topics } from './topics'
+import { xiaoman } from './xiaoman'
 
 export type SeedName = 'demo' | 'empty' | 'edge'
 
@@ -12,7 +14,7 @@ export interface SeedContext {
 }
 
 /** Each subject fills its part of the state, in this order; what is named later may refer to what came before. */
-const subjects: ((state: State, context: SeedContext) => void)[] = [accounts, colleges]
+const subjects: ((state: State, context: SeedContext) => void)[] = [accounts, colleges, topics, xiaoman]
 
 export function seed(name: SeedName, context: SeedContext): State {
   const state = emptyState()

@@ -1,0 +1,200 @@
+import { MOMENT_BIZ, type CalendarYear, type MomentVideo } from '../../contract/moments'
+import { SEARCH_KEYWORD_BIZ } from '../../contract/search'
+import { call, type Caller } from '../call'
+import { byMomentTime, followedStories, markedMoments, momentPage, ownMoments, stories } from '../feeds'
+import { flag, id, list, maybe, number, oneOf, paged, record, text, type Form } from '../forms'
+import { rememberKeyword } from '../keywords'
+import { page } from '../paging'
+import type { StoredMoment } from '../records'
+import { newId } from '../secrets'
+import { removeWithAll } from '../state'
+import { pairId } from '../table'
+import { local, momentView, visibleMoment } from '../views'
+import { place } from './places'
+import { tagBar } from './tags'
+
+const FIRST_PAGE = { cursor: '', limit: 10 }
+const YEARS_A_PAGE = 3
+
+const size = maybe(number)
+const video: Form<MomentVideo> = record({
+  url: text,
+  cover_url: text,
+  width: size,
+  height: size,
+  video_width: size,
+  video_height: size,
+  cover_width: size,
+  cover_height: size,
+  poster_width: size,
+  poster_height: size,
+})
+
+/** Public moments stand in the community with their topics, private ones nowhere. */
+function setPublic({ state, now }: Caller, moment: StoredMoment, isPublic: boolean, topics: string[]): void {
+  if (isPublic && !moment.is_public) moment.published_at = now
+  moment.is_public = isPublic
+  moment.topics = isPublic ? state.topics.pick(topics).map(({ id }) => id) : []
+}
+
+const newMoment = (owner: string, now: number): StoredMoment => ({
+  id: newId(),
+  owner,
+  title: '',
+  content: '',
+  is_plain_content: true,
+  init_has_media: false,
+  media: {},
+  tags: [],
+  topics: [],
+  is_public: false,
+  is_featured: false,
+  read_count: 0,
+  created_at: now,
+  published_at: now,
+  moment_time: now,
+})
+
+export const moments = [
+  call('home_page', {}, (_, caller) => {
+    const own = ownMoments(caller)
+    const featured = own.filter(({ is_featured }) => is_featured)
+    return {
+      featured_moments: momentPage(caller, featured, FIRST_PAGE, byMomentTime).moments,
+      moment_tags: tagBar(caller),
+      personal_moments: momentPage(caller, own, FIRST_PAGE, byMomentTime),
+    }
+  }),
+
+  call(
+    'moments',
+    {
+      ...paged,
+      biz: maybe(oneOf(MOMENT_BIZ)),
+      tag_id: text,
+      topic_id: text,
+      user_id: text,
+      city: text,
+      keyword: text,
+      is_featured: flag,
+    },
+    (request, caller) => {
+      const { state, user, now } = caller
+      switch (request.biz) {
+        case MOMENT_BIZ.COMMUNITY: {
+          rememberKeyword(caller, SEARCH_KEYWORD_BIZ.COMMUNITY, request.keyword)
+          const follow = state.topicFollows.get(pairId(user.id, request.topic_id))
+          if (follow) follow.seen_at = now
+          return momentPage(caller, stories(state, request), request)
+        }
+        case MOMENT_BIZ.FOLLOW: {
+          const followed = followedStories(caller)
+          if (!request.cursor)
+            user.seen.follow_feed = Math.max(0, ...followed.map(({ published_at }) => published_at))
+          return momentPage(caller, followed, request)
+        }
+        case MOMENT_BIZ.LIKE:
+          return markedMoments(caller, state.likes, request)
+        case MOMENT_BIZ.COLLECT:
+          return markedMoments(caller, state.collections, request)
+        case MOMENT_BIZ.OTHER: {
+          const author = request.user_id || user.id
+          return momentPage(
+            caller,
+            stories(state, {}).filter(({ owner }) => owner === author),
+            request,
+          )
+        }
+        default: {
+          const own = ownMoments(caller, request.tag_id)
+          const shown = request.is_featured ? own.filter(({ is_featured }) => is_featured) : own
+          return momentPage(caller, shown, request, byMomentTime)
+        }
+      }
+    },
+  ),
+
+  call('moment', { id }, ({ id }, caller) => {
+    const moment = visibleMoment(caller, id)
+    if (moment.owner !== caller.user.id) moment.read_count++
+    return { moment: momentView(caller, moment) }
+  }),
+
+  call(
+    'moment/save',
+    {
+      id: text,
+      title: text,
+      content: text,
+      is_public: flag,
+      is_plain_content: flag,
+      is_featured: flag,
+      location: maybe(place),
+      tag_ids: list(text),
+      topic_ids: list(text),
+      media: record({ image_urls: list(text), videos: list(video) }),
+      moment_time: number,
+    },
+    ({ id, is_public, tag_ids, topic_ids, ...content }, caller) => {
+      const { state, user, now } = caller
+      const { title, media } = content
+      const moment = id ? caller.own(state.moments, id) : state.moments.add(newMoment(user.id, now))
+      if (!id) moment.init_has_media = !title && media.image_urls.length + media.videos.length > 0
+      const ownTags = state.tags.pick(tag_ids).filter(({ owner }) => owner === user.id)
+      Object.assign(moment, content, { tags: ownTags.map((tag) => tag.id) })
+      setPublic(caller, moment, is_public, topic_ids)
+      return { id: moment.id }
+    },
+  ),
+
+  call('moment/delete', { id }, ({ id }, caller) =>
+    removeWithAll(caller.state, caller.own(caller.state.moments, id).id),
+  ),
+
+  call('moment/is_featured/update', { id, is_featured: flag }, ({ id, is_featured }, caller) => {
+    caller.own(caller.state.moments, id).is_featured = is_featured
+  }),
+
+  call(
+    'moment/is_public/update',
+    { id, is_public: flag, topic_ids: list(text) },
+    ({ id, is_public, topic_ids }, caller) =>
+      setPublic(caller, caller.own(caller.state.moments, id), is_public, topic_ids),
+  ),
+
+  call('moment/like', { moment_id: id, is_like: flag }, ({ moment_id, is_like }, caller) => {
+    const { like_count } = mark(caller, 'likes', moment_id, is_like)
+    return { is_like, like_count }
+  }),
+
+  call('moment/collect', { moment_id: id, is_collect: flag }, ({ moment_id, is_collect }, caller) => {
+    const { collect_count } = mark(caller, 'collections', moment_id, is_collect)
+    return { is_collect, collect_count }
+  }),
+
+  call('moment/calendar', paged, ({ cursor }, caller) => {
+    const months = ownMoments(caller).map(({ moment_time }) => local(moment_time).format('YYYY-M'))
+    const years = [...new Set(months.map((month) => month.split('-')[0]!))]
+    const { rows, next_cursor } = page(
+      years.map((id) => ({ id })),
+      { cursor, limit: YEARS_A_PAGE },
+      ({ id }) => [Number(id)],
+    )
+    const yearView = ({ id }: { id: string }): CalendarYear => ({
+      year: Number(id),
+      months: Array.from({ length: 12 }, (_, index) => ({
+        month: index + 1,
+        count: months.filter((month) => month === `${id}-${index + 1}`).length,
+      })),
+    })
+    return { years: rows.map(yearView), next_cursor }
+  }),
+]
+
+/** Likes or collects a moment, once for each user, and answers how it stands now. */
+function mark(caller: Caller, kind: 'likes' | 'collections', id: string, isOn: boolean) {
+  const { state, user, now } = caller
+  const moment = visibleMoment(caller, id)
+  state[kind].mark({ id: pairId(user.id, id), owner: user.id, moment: id, created_at: now }, isOn)
+  return momentView(caller, moment)
+}

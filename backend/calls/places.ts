@@ -1,0 +1,23 @@
+import { call } from '../call'
+import { flag, maybe, record, text } from '../forms'
+
+export const place = record({
+  id: text,
+  name: text,
+  address: text,
+  country: text,
+  province: text,
+  city: text,
+  district: text,
+  street: text,
+  lat: text,
+  lng: text,
+  adcode: text,
+  is_ip: maybe(flag),
+})
+
+export const places = [
+  call('user/current_location/update', { location: place }, ({ location }, { user }) => {
+    user.current_location = location
+  }),
+]

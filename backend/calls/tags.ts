@@ -1,0 +1,40 @@
+import { PSEUDO_TAG, type MomentTag } from '../../contract/moments'
+import { arrange, inOrder } from '../arranged'
+import { call, type Caller } from '../call'
+import { flag, id, list, text, wording } from '../forms'
+import { newId } from '../secrets'
+import { tagView } from '../views'
+
+const ALL = { id: PSEUDO_TAG.ALL, name: '全部' }
+const UNTAGGED = { id: PSEUDO_TAG.UNTAGGED, name: '未分类' }
+
+/** The tags as they stand above the moments. An heir sees the shared ones only. */
+export function tagBar({ state, owner, isHeir }: Caller, withUntagged = false): MomentTag[] {
+  const own = inOrder(state.tags.filter((tag) => tag.owner === owner.id && (!isHeir || tag.is_inherit)))
+  return isHeir ? own.map(tagView) : [ALL, ...own.map(tagView), ...(withUntagged ? [UNTAGGED] : [])]
+}
+
+export const tags = [
+  call('moment/tags', { include_untag: flag }, ({ include_untag }, caller) => ({
+    tags: tagBar(caller, include_untag),
+  })),
+
+  call('moment/tag/save', { id: text, name: wording('标签', 10) }, ({ id, name }, caller) => {
+    const { state, user, now } = caller
+    if (id) caller.own(state.tags, id).name = name
+    else state.tags.add({ id: newId(), owner: user.id, name, place: now, is_inherit: false })
+  }),
+
+  call('moment/tag/delete', { id }, ({ id }, caller) => {
+    const { state } = caller
+    state.tags.delete(caller.own(state.tags, id).id)
+    for (const moment of state.moments.values()) moment.tags = moment.tags.filter((tag) => tag !== id)
+  }),
+
+  call('moment/tags/sort', { tag_ids: list(id) }, ({ tag_ids }, { state, user }) => {
+    arrange(
+      state.tags.filter(({ owner }) => owner === user.id),
+      tag_ids,
+    )
+  }),
+]
