@@ -1,0 +1,175 @@
+import { onBeforeUnmount, ref } from 'vue'
+import type { Carrier, CarrierAnswer } from '@/kit/stand-ins/carrier-login'
+import { logger } from '@/kit/log'
+import { nativeEvents, plugin } from '@/kit/plugins'
+import { setting } from '@/kit/settings'
+import { osName, platform } from '@/kit/system'
+import { hasPrivacyConsent } from '@/utils/privacy-consent'
+
+/** What the carrier service answered. It fails in no other way: a refusal is an answer without `success`. */
+export interface OneTapResult extends CarrierAnswer {
+  code?: number
+}
+
+export const ONE_TAP_UNSUPPORTED = '当前网络不支持一键登录'
+const NEEDS_CONSENT = '请先同意隐私政策'
+const CHOSE_SMS = '已切换到手机号验证码登录'
+const LONGEST_MESSAGE = 40
+const CODE = { DONE: 1000, CANCELLED: 1011, OTHER_LOGIN: 9001 }
+const EVENT = 'onLoginEvent'
+
+const log = logger('[Privacy][OneTapLogin]')
+const refused = (message?: string, code?: number): OneTapResult => ({ success: false, message, code })
+
+/** The carriers answer in words for people, in JSON or in long technical texts: only the first are shown. */
+function readable(text: unknown, fallback = ONE_TAP_UNSUPPORTED): string {
+  const said = typeof text === 'string' ? text.trim() : ''
+  if (tellsInstability(said)) return ONE_TAP_UNSUPPORTED
+  return !said || said.startsWith('{') || said.length > LONGEST_MESSAGE ? fallback : said
+}
+
+function tellsInstability(text: string): boolean {
+  try {
+    const { innerCode, innerDesc } = (JSON.parse(text) ?? {}) as Record<string, unknown>
+    return String(innerCode) === '1008' || String(innerDesc).includes('network instability')
+  } catch {
+    return false
+  }
+}
+
+/** Sign-in with the number of the SIM card, through the carrier's own page. Nothing is touched before consent. */
+export function useOneTapLogin() {
+  const status = ref<'idle' | 'initializing' | 'ready' | 'logging' | 'success' | 'error'>('idle')
+  const isInitialized = ref(false)
+  const isPreLogined = ref(false)
+  const error = ref('')
+  const maskedPhone = ref('')
+  const carrier = ref<Carrier>()
+  let isDisposed = false
+
+  function service() {
+    try {
+      if (hasPrivacyConsent()) return plugin('Tencent-Login')
+      log.warn('not touched before privacy consent')
+    } catch (failure) {
+      log.error(failure)
+    }
+  }
+  type Service = NonNullable<ReturnType<typeof service>>
+
+  /** The first answer counts; a plugin that throws, or answers after its page has gone, has refused. */
+  function ask(
+    call: (service: Service, answer: (result: OneTapResult) => void) => void,
+  ): Promise<OneTapResult> {
+    return new Promise<OneTapResult>((answer) => {
+      const found = service()
+      if (found) call(found, answer)
+      else answer(refused(NEEDS_CONSENT))
+    })
+      .catch((failure) => {
+        log.error(failure)
+        return refused()
+      })
+      .then((result) => (isDisposed ? refused(ONE_TAP_UNSUPPORTED) : result))
+  }
+
+  function fail(message: string): OneTapResult {
+    status.value = 'error'
+    error.value = message
+    return refused(message)
+  }
+
+  async function init(): Promise<boolean> {
+    if (isInitialized.value) return true
+    if (!service()) return false
+    status.value = 'initializing'
+    const appId = setting(platform() === 'ios' ? 'ONE_TAP_IOS_APP_ID' : 'ONE_TAP_ANDROID_APP_ID')
+    const { success, message } = await ask((found, answer) => found.init({ appId }, answer))
+    if (isDisposed) return false
+    if (!success) {
+      fail(message || '初始化失败')
+      return false
+    }
+    isInitialized.value = true
+    status.value = 'idle'
+    nativeEvents()?.addEventListener?.(EVENT, noteEvent)
+    return true
+  }
+
+  async function preLogin(): Promise<OneTapResult> {
+    if (!hasPrivacyConsent()) return refused(NEEDS_CONSENT)
+    if (!(await init())) return fail('SDK 初始化失败')
+    const result = await ask((found, answer) => found.preLogin(answer))
+    if (isDisposed) return result
+    isPreLogined.value = result.success
+    if (!result.success) return fail(readable(result.message))
+    status.value = 'ready'
+    maskedPhone.value = result.phoneNumber ?? ''
+    carrier.value = result.carrier
+    return result
+  }
+
+  async function oneTapLogin(): Promise<OneTapResult> {
+    if (!hasPrivacyConsent()) return refused(NEEDS_CONSENT)
+    if (!isInitialized.value) return refused('SDK 未初始化')
+    status.value = 'logging'
+    if (osName() === 'Android') return ask(startOnAndroid)
+    const result = await ask((found, answer) => found.oneTapLogin(answer))
+    if (!result.success && !result.cancelled) return fail(readable(result.message))
+    status.value = result.success ? 'success' : 'idle'
+    return result
+  }
+
+  function startOnAndroid(found: Service, answer: (result: OneTapResult) => void): void {
+    const explain = (message: string, code: number, cancelled = false) => {
+      error.value = message
+      answer({ ...refused(message, code), cancelled })
+    }
+    found.startLogin(
+      ({ code, result }) => code !== CODE.DONE && explain(readable(result), code),
+      ({ code, result }) => {
+        if (code !== CODE.DONE) return answer({ success: false, cancelled: code === CODE.CANCELLED })
+        const token = typeof result === 'object' ? result?.token : undefined
+        const proof = token ? { token, appId: setting('ONE_TAP_ANDROID_APP_ID') } : {}
+        answer({ success: true, carrier: carrier.value, ...proof })
+      },
+      ({ code, result }) =>
+        code === CODE.OTHER_LOGIN ? explain(readable(result, CHOSE_SMS), code, true) : answer(refused()),
+    )
+  }
+
+  const closeAuthPage = (): void => service()?.closeAuthPage?.()
+
+  function reset(): void {
+    status.value = 'idle'
+    error.value = maskedPhone.value = ''
+    isPreLogined.value = false
+    carrier.value = undefined
+  }
+
+  onBeforeUnmount(() => {
+    isDisposed = true
+    if (!isInitialized.value) return
+    nativeEvents()?.removeEventListener?.(EVENT, noteEvent)
+    closeAuthPage()
+  })
+
+  return {
+    status,
+    isInitialized,
+    isPreLogined,
+    error,
+    maskedPhone,
+    carrier,
+    init,
+    preLogin,
+    oneTapLogin,
+    closeAuthPage,
+    reset,
+  }
+}
+
+/** Only its name: what the event carries may hold the token. */
+function noteEvent(event: unknown): void {
+  log.info(EVENT, (event as { typeName?: string } | undefined)?.typeName)
+}

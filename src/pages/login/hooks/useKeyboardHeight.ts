@@ -1,0 +1,9 @@
+import { onScopeDispose, ref, type Ref } from 'vue'
+import * as keyboard from '@/kit/keyboard'
+
+/** In px, 0 while the keyboard is down. */
+export function useKeyboardHeight(): Ref<number> {
+  const height = ref(keyboard.height())
+  onScopeDispose(keyboard.onHeight((next) => (height.value = Math.max(0, next))))
+  return height
+}

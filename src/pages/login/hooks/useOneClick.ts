@@ -1,0 +1,133 @@
+import { computed, ref } from 'vue'
+import { ONE_TAP_UNSUPPORTED, useOneTapLogin, type OneTapResult } from '@/hooks/use-one-tap-login'
+import { logger } from '@/kit/log'
+import { useUserStore } from '@/store/modules/user'
+import { guardedNavigateTo, guardedRedirectTo, guardedReLaunch } from '@/utils/navigation'
+import { call } from '@/utils/request'
+import { fetchProfileAndNextUrl, type LoginResult } from '@/utils/sign-in'
+import { toastHelper } from '@/utils/toast'
+import { within } from '@/utils/within'
+import { openProtocol, protocolLinks } from '../agreement'
+import { useThisPage } from './useThisPage'
+
+const PHONE_PAGE = '/pages/login/phone'
+const SUCCESS_SHOWN = 500
+const carrierNames = { CM: '中国移动', CU: '中国联通', CT: '中国电信' }
+
+const log = logger('[OneClickLogin]')
+const toast = (title: string) => toastHelper.showToast({ title })
+
+/** The whole road of a one-tap sign-in, for each page that offers it. */
+export function useOneClick() {
+  const user = useUserStore()
+  const page = useThisPage()
+  const oneTap = useOneTapLogin()
+  const { maskedPhone, carrier, closeAuthPage } = oneTap
+
+  const showAgreementPopup = ref(false)
+  let hasAgreed = false
+  let isRunning = false
+
+  async function prepare(): Promise<boolean> {
+    if (!(await oneTap.init())) return false
+    const { success, message } = await oneTap.preLogin()
+    if (!success) log.warn('no pre-login:', message)
+    return success
+  }
+
+  /** What comes after the limit counts for a later try only. */
+  async function initAndPreLogin({ timeoutMs = 0, onTimeout = () => {} } = {}): Promise<boolean> {
+    if (!timeoutMs) return prepare()
+    const isReady = await within(timeoutMs, prepare(), undefined)
+    if (isReady !== undefined) return isReady
+    log.warn(`no pre-login within ${timeoutMs} ms`)
+    onTimeout()
+    return false
+  }
+
+  /** Forced, it asks for no agreement and says nothing while it gets ready. */
+  async function onOneClickLogin(force = false): Promise<void> {
+    if (!force && !hasAgreed) return void (showAgreementPopup.value = true)
+    if (isRunning) return
+    isRunning = true
+    // Whoever has gone on meanwhile, by SMS perhaps, is not called back to the carrier's page.
+    const isWanted = (await isReady(force)) && page.isInFront()
+    isRunning = isWanted && (await signIn(await oneTap.oneTapLogin()))
+  }
+
+  async function isReady(isSilent: boolean): Promise<boolean> {
+    if (oneTap.isPreLogined.value) return true
+    if (!isSilent) toast('正在准备登录...')
+    const { success, message } = await oneTap.preLogin()
+    if (!success && !isSilent && page.isOpen()) toast(message || ONE_TAP_UNSUPPORTED)
+    return success
+  }
+
+  /** True when the page is being left: it starts nothing more then. */
+  async function signIn({ success, cancelled, message, ...proof }: OneTapResult): Promise<boolean> {
+    if (!page.isOpen()) return true
+    if (!success) {
+      if (!cancelled) toast(message || ONE_TAP_UNSUPPORTED)
+      page.leave(() => guardedRedirectTo({ url: PHONE_PAGE }))
+      return true
+    }
+    try {
+      const body = { token: proof.token, carrier: proof.carrier, app_id: proof.appId }
+      const answer = await page.waitFor('正在登录...', call('mobile/quick_login', body, { needToken: false }))
+      const [error, result] = answer ?? []
+      if (error || !answer) return false
+      if (result?.access_token) return await complete(result)
+      toast('登录失败，请重试')
+    } catch (failure) {
+      log.error('not led on:', failure)
+      toast('登录异常，请重试')
+      closeAuthPage()
+    }
+    return false
+  }
+
+  async function complete({
+    access_token = '',
+    refresh_token = '',
+    user: record,
+  }: LoginResult): Promise<boolean> {
+    user.setTokens(access_token, refresh_token, { clearLogoutGuard: true })
+    if (record) {
+      const { id, username, avatar, phone } = record
+      user.setUserInfo({ id, username, avatar, phone })
+    }
+    toastHelper.showToast({ title: '登录成功', icon: 'success' })
+    const { nextUrl } = await fetchProfileAndNextUrl()
+    await new Promise((resolve) => setTimeout(resolve, SUCCESS_SHOWN))
+    if (!page.isOpen()) return true
+    toastHelper.hideToast()
+    // The carrier's page closes with this one.
+    page.leave(() => guardedReLaunch({ url: nextUrl }))
+    return true
+  }
+
+  return {
+    initAndPreLogin,
+    onOneClickLogin,
+    showAgreementPopup,
+    protocolLinks,
+    phoneNumber: computed(() => maskedPhone.value || '正在获取...'),
+    providerText: computed(() =>
+      carrier.value ? `认证服务由${carrierNames[carrier.value]}提供` : '正在检测运营商...',
+    ),
+    goOtherPhoneLogin(): void {
+      closeAuthPage()
+      guardedNavigateTo({ url: PHONE_PAGE })
+    },
+    onPopupClose: () => void (showAgreementPopup.value = false),
+    onPopupAgree(): void {
+      hasAgreed = true
+      showAgreementPopup.value = false
+      void onOneClickLogin()
+    },
+    onProtocolClick(index: number): void {
+      showAgreementPopup.value = false
+      openProtocol(index)
+    },
+  }
+}

@@ -1,0 +1,64 @@
+import { onScopeDispose, type Ref } from 'vue'
+import type { HttpTask } from '@/kit/http'
+import { logger } from '@/kit/log'
+import { useUserStore } from '@/store/modules/user'
+import { guardedReLaunch } from '@/utils/navigation'
+import {
+  fetchProfileAndNextUrl,
+  mobileLogin,
+  resolveNextUrl,
+  sendSmsCode,
+  SMS_CODE_TYPE,
+  type LoginResult,
+} from '@/utils/sign-in'
+import { toastHelper } from '@/utils/toast'
+import { useThisPage } from './useThisPage'
+
+const log = logger('[Login]')
+const toast = (title: string) => toastHelper.showToast({ title })
+
+/** Signs in with the code that was sent to the phone, and sends another one. */
+export function useSmsSignIn(phone: Ref<string>) {
+  const user = useUserStore()
+  const page = useThisPage()
+  let running: HttpTask | undefined
+  onScopeDispose(() => running?.abort())
+
+  async function signIn(code: string): Promise<void> {
+    const number = phone.value
+    if (!number) return toast('手机号缺失')
+    // A corrected code takes the place of the one under way, whose refusal is no longer news.
+    running?.abort()
+    try {
+      const call = mobileLogin({ phone: number, code }, { onRequestTask: (task) => (running = task) })
+      const answer = await page.waitFor('登录中...', call)
+      if (!answer || answer[0]) return
+      const result = answer[1]
+      if (result?.access_token) complete(result, number)
+      else toast('登录失败，未返回凭证')
+    } catch (failure) {
+      log.error('no sign-in:', failure)
+      toast('登录异常')
+    }
+  }
+
+  function complete(
+    { access_token = '', refresh_token = '', user: record }: LoginResult,
+    number: string,
+  ): void {
+    user.setTokens(access_token, refresh_token, { clearLogoutGuard: true })
+    if (record) user.setUserInfo({ ...record, phone: record.phone || number })
+    const url = resolveNextUrl()
+    fetchProfileAndNextUrl().catch((error) => log.warn('post-login profile fetch failed:', error))
+    page.leave(() => guardedReLaunch({ url }))
+  }
+
+  async function sendAgain(): Promise<void> {
+    const number = phone.value
+    if (!number) return
+    const answer = await page.waitFor('发送中...', sendSmsCode({ phone: number, type: SMS_CODE_TYPE.LOGIN }))
+    if (answer && !answer[0]) toast('验证码已发送')
+  }
+
+  return { signIn, sendAgain }
+}

@@ -1,0 +1,29 @@
+import type { RequestOf } from '@contract/calls'
+import { SMS_CODE_TYPE, type LoginResult } from '@contract/session'
+import { call, type RequestOptions } from '@/utils/request'
+import { isBackgroundAuthEnabled } from '@/utils/startup-password'
+
+export { SMS_CODE_TYPE, type LoginResult }
+
+/** Eleven digits that begin with 12 to 19. */
+export const isPhoneNumber = (text: string): boolean => /^1[2-9]\d{9}$/.test(text)
+
+/** Codes for somebody who is signed in go out with his token. */
+export const sendSmsCode = (body: RequestOf<'sms/code/send'>, needToken = false) =>
+  call('sms/code/send', body, { needToken })
+
+export const mobileLogin = (
+  body: RequestOf<'mobile/login'>,
+  options?: Pick<RequestOptions, 'onRequestTask'>,
+) => call('mobile/login', body, { ...options, needToken: false })
+
+/** Where a sign-in leads: to the lock, unless that is switched off. */
+export const resolveNextUrl = (): string =>
+  isBackgroundAuthEnabled() ? '/pages/auth/index?from=launch' : '/pages/home/index'
+
+/** Throws its failure, unlike other calls. */
+export async function fetchProfileAndNextUrl() {
+  const [error, answer] = await call('user/profile')
+  if (error) throw error
+  return { nextUrl: resolveNextUrl(), profile: answer?.profile }
+}
