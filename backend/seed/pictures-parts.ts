@@ -1,5 +1,5 @@
 // What the painted photos are put together from. Light falls from the upper left.
-export { at, cloud, glint, glow, heart } from '../../scripts/assets/scenery.ts'
+import { at, cloud, glow } from '../../scripts/assets/scenery'
 
 /** One colour, or some that run into each other. */
 export type Colours = string | string[]
@@ -8,23 +8,44 @@ type Run = [x1: number, y1: number, x2: number, y2: number]
 const down: Run = [0, 0, 0, 1]
 export const aslant: Run = [0, 0, 1, 1]
 
-export type Random = () => number
+let state = 0
 
-/** The same numbers each time for the same name. */
-export function randomOf(name: string): Random {
-  let state = [...name].reduce((hash, letter) => Math.imul(hash ^ letter.charCodeAt(0), 16777619), 2166136261)
-  return () => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
-  }
+/** From here on `random` gives the numbers that belong to this name, the same ones each time. */
+export function shuffle(name: string) {
+  state = [...name].reduce((hash, letter) => Math.imul(hash ^ letter.charCodeAt(0), 16777619), 2166136261)
+}
+
+export function random() {
+  state = (state + 0x6d2b79f5) | 0
+  let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
+  mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
+  return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
 }
 
 export const times = <T>(count: number, make: (i: number) => T) =>
   Array.from({ length: count }, (_, i) => make(i))
 export const many = (count: number, draw: (i: number) => string) => times(count, draw).join('')
+
+/**
+ * The same thing at several places, written "x y scale turn colours, x y …".
+ * Scale and turn may be left out; the colours of a place are handed to `draw`.
+ */
+export function put(places: string, draw: string | ((...colours: string[]) => string)) {
+  return places
+    .split(', ')
+    .map((place) => {
+      const words = place.split(' ')
+      const colours = words.filter((word) => word.startsWith('#'))
+      const [x = 0, y = 0, scale = 1, turn = 0] = words.slice(0, words.length - colours.length).map(Number)
+      return at(x, y, scale, typeof draw === 'string' ? draw : draw(...colours), turn)
+    })
+    .join('')
+}
+
 const n = (value: number) => Math.round(value * 10) / 10
+
+/** One of these, by chance. */
+export const pick = <T>(choices: T[]) => choices[Math.floor(random() * choices.length)]!
 
 function paint(colours: Colours, run: Run) {
   if (typeof colours === 'string') return ['', colours] as const
@@ -66,6 +87,9 @@ export const disc = (x: number, y: number, r: number, colours: Colours, run = as
 export function line(d: string, colour: string, width: number, opacity = 1) {
   return `<path d="${d}" fill="none" stroke="${colour}" stroke-width="${width}" stroke-opacity="${opacity}" stroke-linecap="round" stroke-linejoin="round"/>`
 }
+
+export const ring = (x: number, y: number, r: number, colour: string, width: number, opacity = 1) =>
+  `<circle cx="${x}" cy="${y}" r="${n(r)}" fill="none" stroke="${colour}" stroke-width="${width}" stroke-opacity="${opacity}"/>`
 
 export const faint = (opacity: number, shapes: string) => `<g opacity="${opacity}">${shapes}</g>`
 
@@ -117,30 +141,92 @@ export const lights = {
   },
 } satisfies Record<string, Light>
 
-export const stars = (width: number, height: number, random: Random, count = 70) =>
-  many(count, () => {
-    const [x, y, r] = [random() * width, random() * height, 1.5 + random() * 2.6]
-    return `<circle cx="${n(x)}" cy="${n(y)}" r="${n(r)}" fill="#fff" fill-opacity="${n(0.3 + random() * 0.6)}"/>`
-  })
+/** What depends on the size of the picture. Lengths are in its pixels. */
+export function canvas(width: number, height: number) {
+  const ground = (colours: Colours, run = down) => box(0, 0, width, height, colours, 0, run)
 
-/** A soft line of hills from side to side; what lies below it is filled down to `foot`. */
-export function hills(
-  width: number,
-  y: number,
-  rise: number,
-  foot: number,
-  colours: Colours,
-  random: Random,
-) {
-  const count = 5
-  const points = times(count + 1, (i) => [(i / count) * width, y + (random() - 0.5) * 2 * rise] as const)
-  const [first] = points
-  const curves = points.slice(1).map(([x, height], i) => {
-    const [left, before] = points[i]!
-    const middle = (left + x) / 2
-    return `C${n(middle)} ${n(before)} ${n(middle)} ${n(height)} ${n(x)} ${n(height)}`
-  })
-  return shape(`M0 ${n(first![1])}${curves.join('')}V${foot}H0Z`, colours)
+  /** The sun, or the moon, stands at "x y radius"; clouds are spread. */
+  function sky({ sky: colours, sun, cloud: white }: Light, light = '', clouds = '') {
+    const [x = 0, y = 0, r = 0] = light.split(' ').map(Number)
+    return (
+      ground(colours) +
+      (r ? glow(x, y, r * 4.6, sun, 0.75) + disc(x, y, r, sun) : '') +
+      (clouds && put(clouds, cloud(0, 0, 1, white, 0.75)))
+    )
+  }
+
+  const stars = (foot: number, count = 70) =>
+    many(count, () =>
+      disc(
+        random() * width,
+        random() * foot,
+        1.5 + random() * 2.6,
+        random() < 0.5 ? '#ffffff77' : '#ffffffdd',
+      ),
+    )
+
+  /** A soft line of hills from side to side, around `y`, filled down to `foot`. */
+  function hills(y: number, rise: number, colours: Colours, foot = height) {
+    const points = times(6, (i) => [(i / 5) * width, y + (random() - 0.5) * 2 * rise] as const)
+    const curves = points.slice(1).map(([x, here], i) => {
+      const [left, before] = points[i]!
+      const middle = n((left + x) / 2)
+      return `C${middle} ${n(before)} ${middle} ${n(here)} ${n(x)} ${n(here)}`
+    })
+    return shape(`M0 ${n(points[0]![1])}${curves.join('')}V${foot}H0Z`, colours)
+  }
+
+  /** Water from `y` down, with the light of a sun at `sunX` on it. */
+  function water(y: number, { water: colours, sun }: Light, sunX: number) {
+    const depth = height - y
+    return (
+      box(0, y, width, depth, colours) +
+      many(26, (i) => {
+        const down = (i + 0.5) / 26
+        const lit = i % 2 === 0
+        const length = (lit ? 40 + down * 130 : 50 + down * 60) * (0.6 + random() * 0.8)
+        const x = lit ? sunX + (random() - 0.5) * (60 + down * 200) : random() * width
+        return box(
+          x - length / 2,
+          y + 6 + down * (depth - 20),
+          length,
+          3 + down * 6,
+          lit ? `${sun}80` : '#ffffff29',
+          4,
+        )
+      })
+    )
+  }
+
+  /** Houses side by side, up to `rise` high; windows are lit when there is a colour for them. */
+  function skyline(foot: number, rise: number, colours: Colours, lit = '') {
+    let houses = ''
+    let windows = ''
+    for (let x = -20; x < width;) {
+      const w = 54 + random() * 62
+      const top = n(foot - rise * (0.35 + random() * 0.65))
+      const right = n(x + w)
+      houses += `M${n(x)} ${foot}V${random() < 0.3 ? top + 26 : top}L${right} ${top}V${foot}Z`
+      if (random() < 0.22) houses += `M${n(x + w / 2)} ${top + 14}v-60h6v60Z`
+      for (let y = top + 40; lit && y < foot - 20; y += 26)
+        for (let column = x + 11; column < x + w - 16; column += 20)
+          if (random() < 0.42) windows += `M${n(column)} ${n(y)}h9v13h-9Z`
+      x += w + (random() < 0.3 ? 12 : 0)
+    }
+    return shape(houses, colours) + (lit && shape(windows, `${lit}cc`))
+  }
+
+  /** A table seen from above, by a window. */
+  const tabletop = (colours: Colours, grain = '#00000010') =>
+    ground(colours, aslant) +
+    many(7, (i) => line(`M0 ${n((height / 7) * (i + 0.5))}H${width}`, grain, 4)) +
+    glow(width * 0.1, height * 0.05, width * 0.8, '#ffffff', 0.42)
+
+  /** Light that falls into a room through a window. */
+  const sunbeam = (colour = '#fff6d6') =>
+    shape(`M0 ${height * 0.06}L${width * 0.44} 0H${width * 0.7}L${width * 0.2} ${height}H0Z`, `${colour}29`)
+
+  return { ground, sky, stars, hills, water, skyline, tabletop, sunbeam }
 }
 
 /** A mountain with its lit and its shaded side, and snow where it is high. */
@@ -171,57 +257,6 @@ export function mountain(
         snow,
       ))
   )
-}
-
-/** Water down to the picture's foot, with the light of the sky on it. */
-export function water(
-  width: number,
-  y: number,
-  foot: number,
-  { water: colours, sun }: Light,
-  sunX: number,
-  random: Random,
-) {
-  const depth = foot - y
-  return (
-    box(0, y, width, depth, colours) +
-    many(26, (i) => {
-      const down = (i + 0.5) / 26
-      const near = i % 2 === 0
-      const length = (near ? 40 + down * 130 : 50 + down * 60) * (0.6 + random() * 0.8)
-      const x = (near ? sunX + (random() - 0.5) * (60 + down * 200) : random() * width) - length / 2
-      return `<rect x="${n(x)}" y="${n(y + 6 + down * (depth - 20))}" width="${n(length)}" height="${n(3 + down * 6)}" rx="4" fill="${near ? sun : '#fff'}" fill-opacity="${near ? 0.5 : 0.16}"/>`
-    })
-  )
-}
-
-/** Houses side by side up to `height` high; windows are lit when there is a colour for them. */
-export function skyline(
-  width: number,
-  foot: number,
-  height: number,
-  colours: Colours,
-  random: Random,
-  lit = '',
-) {
-  let houses = ''
-  let windows = ''
-  for (let x = -20; x < width;) {
-    const w = 54 + random() * 62
-    const h = height * (0.35 + random() * 0.65)
-    const top = foot - h
-    houses +=
-      random() < 0.3
-        ? `M${n(x)} ${foot}V${n(top + 26)}L${n(x + w)} ${n(top)}V${foot}Z`
-        : `M${n(x)} ${foot}V${n(top)}H${n(x + w)}V${foot}Z`
-    if (random() < 0.22)
-      houses += `M${n(x + w / 2 - 3)} ${n(top + 14)}V${n(top - 46)}H${n(x + w / 2 + 3)}V${n(top + 14)}Z`
-    for (let row = top + 40; lit && row < foot - 20; row += 26)
-      for (let column = x + 11; column < x + w - 16; column += 20)
-        if (random() < 0.42) windows += `M${n(column)} ${n(row)}h9v13h-9Z`
-    x += w + (random() < 0.3 ? 12 : 0)
-  }
-  return shape(houses, colours) + (lit && `<path d="${windows}" fill="${lit}" fill-opacity=".8"/>`)
 }
 
 /** Trees stand with their foot at 0 0 and are about 200 high. */
@@ -287,7 +322,3 @@ export const lantern = (colours: Colours = ['#ff7a5f', '#e2433d']) =>
   `<path d="M-22 24C-32 44 -32 68 -22 88M0 19V93M22 24C32 44 32 68 22 88" fill="none" stroke="#ffd9a0" stroke-opacity=".5" stroke-width="3"/>` +
   box(-20, 15, 40, 9, '#f3b34c', 4) +
   box(-20, 88, 40, 9, '#f3b34c', 4)
-
-/** Light that falls into a room through a window, from the upper left. */
-export const sunbeam = (width: number, height: number, colour = '#fff6d6') =>
-  `<path d="M0 ${height * 0.06}L${width * 0.44} 0H${width * 0.7}L${width * 0.2} ${height}H0Z" fill="${colour}" fill-opacity=".16"/>`
