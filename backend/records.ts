@@ -235,6 +235,8 @@ export interface StoredObject extends Owned {
   is_vault: boolean
   mime: string
   size: number
+  /** A picture of the seed, drawn when first looked at. */
+  drawing?: string
   /** What the text recognition finds in the picture. */
   text?: string
 }

@@ -6,6 +6,7 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { Context } from 'hono'
 import type { Backend } from '../backend'
+import { ensureDrawn } from '../drawing'
 import { faulty, type Env } from '../faults'
 import type { StoredObject } from '../records'
 import { newId } from '../secrets'
@@ -96,6 +97,7 @@ async function get(backend: Backend, context: Request): Promise<Response> {
   const isFrame = key !== object.id
   const asked = objects.get(key)
   if (!asked && isFrame) return context.body(NEUTRAL_JPEG, 200, { 'content-type': 'image/jpeg' })
+  await ensureDrawn(backend, asked!)
   return sendFile(context, fileOf(backend, key), asked!.mime)
 }
 
