@@ -112,7 +112,8 @@ export const useUserStore = defineStore(
     /** One refresh for everybody who asks while it runs; true when the session holds new tokens. */
     function silentRefresh(): Promise<boolean> {
       if (!refreshToken.value) return refreshing ?? Promise.resolve(false)
-      refreshing ??= refresh().finally(() => (refreshing = undefined))
+      // Whoever is refused in the very moment of its end belongs to it too.
+      refreshing ??= refresh().finally(() => setTimeout(() => (refreshing = undefined)))
       return refreshing
     }
 

@@ -1,0 +1,62 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { createApp, h } from 'vue'
+import { runApp } from '@/kit/app'
+import { defineRoutes, pageList } from '@/kit/pages'
+import PageStack from '@/kit/pages/PageStack.vue'
+import {
+  guardedNavigateTo,
+  navigateBackWithFallback,
+  navigateToWithFallback,
+  resetNavigationLock,
+  runNavigationAction,
+} from './navigation'
+
+const page = { window: { animation: 'none' as const }, load: async () => ({ render: () => h('p') }) }
+const stack = () => pageList().map(({ route, query }) => [route, ...Object.values(query)].join(' '))
+
+beforeAll(async () => {
+  defineRoutes({ 'pages/home/index': page, 'pages/vault/index': page, 'pages/other': page })
+  document.body.innerHTML = '<div id="app"></div>'
+  await runApp(
+    createApp(() => h(PageStack)),
+    '/pages/vault/index',
+  )
+})
+
+beforeEach(() => resetNavigationLock())
+afterEach(() => vi.useRealTimers())
+
+test('of quick taps only the first moves, until its navigation has ended', () => {
+  vi.useFakeTimers()
+  let end = () => {}
+  const move = (target: string) => runNavigationAction('navigateTo', target, (unlock) => (end = unlock))
+  const after = (ms: number, target: string) => {
+    vi.advanceTimersByTime(ms)
+    return move(target)
+  }
+  expect(move('/a')).toBe(true)
+  const endOfFirst = end
+  expect(after(300, '/a')).toBe(false)
+  expect(after(0, '/b')).toBe(false)
+  end()
+  expect(after(0, '/a')).toBe(false)
+  expect(after(500, '/a')).toBe(true)
+  endOfFirst()
+  expect(after(1499, '/b')).toBe(false)
+  expect(after(1, '/b')).toBe(true)
+})
+
+test('a double tap opens one page', async () => {
+  expect(guardedNavigateTo({ url: '/pages/other' })).toBe(true)
+  expect(guardedNavigateTo({ url: '/pages/other' })).toBe(false)
+  await expect.poll(stack).toEqual(['pages/vault/index', 'pages/other'])
+  navigateBackWithFallback()
+  await expect.poll(stack).toEqual(['pages/vault/index'])
+})
+
+test('going back from the only page leads home, a missing page to its index', async () => {
+  navigateBackWithFallback()
+  await expect.poll(stack).toEqual(['pages/home/index'])
+  await new Promise<void>((complete) => navigateToWithFallback({ url: '/pages/vault?id=7', complete }))
+  expect(stack()).toEqual(['pages/home/index', 'pages/vault/index 7'])
+})
