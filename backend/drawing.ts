@@ -8,7 +8,7 @@ import { newId } from './secrets'
 import { drawPicture } from './seed/pictures'
 import { fileOf } from './storage'
 
-/** Makes the file of a drawn picture, once, when somebody first looks at it: so the first start stays quick. */
+/** Makes the file of a drawn picture when somebody first looks at it: so the first start stays quick. */
 export async function ensureDrawn(backend: Backend, object: StoredObject): Promise<void> {
   const file = fileOf(backend, object.id)
   if (!object.drawing || existsSync(file)) return

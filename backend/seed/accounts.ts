@@ -5,6 +5,7 @@ import { newAccount } from '../sessions'
 import type { State } from '../state'
 import { pairId } from '../table'
 import type { SeedContext } from '.'
+import { putPicture } from './objects'
 
 /** Whose memories a newcomer looks at first. */
 export const FIRST_PHONE = '13800000001'
@@ -19,13 +20,15 @@ export const SHEN_FANG = 'user-shen-fang'
 
 const SHENZHEN = { province: '广东省', city: '深圳市', district: '南山区', lat: '22.5333', lng: '113.9305' }
 
-type Profile = Partial<Account> & Pick<Account, 'id' | 'phone' | 'username'>
+/** `avatar` names a painted picture. */
+type Profile = Partial<Account> & Pick<Account, 'id' | 'phone' | 'username' | 'avatar'>
 
 const people: Profile[] = [
   {
     id: XIAOMAN,
     phone: FIRST_PHONE,
     username: '林小满',
+    avatar: 'avatar:1',
     desc: '把日子过成值得翻阅的样子。',
     gender: GENDER.FEMALE,
     real_name: { name: '林小满', id_card: '440305199605120023' },
@@ -57,6 +60,7 @@ const people: Profile[] = [
     id: ZHOU_YAN,
     phone: '13800000002',
     username: '周岩',
+    avatar: 'avatar:2',
     desc: '骑车、修相机、写没人催的稿子。',
     gender: GENDER.MALE,
     real_name: { name: '周岩', id_card: '440305199403080318' },
@@ -80,6 +84,7 @@ const people: Profile[] = [
     id: JIANGUO,
     phone: '13800000003',
     username: '林建国',
+    avatar: 'avatar:6',
     desc: '退休教师，爱写信。',
     gender: GENDER.MALE,
     real_name: { name: '林建国', id_card: '330106196211030013' },
@@ -99,6 +104,7 @@ const people: Profile[] = [
     id: SHEN_FANG,
     phone: '13800000004',
     username: '沈芳',
+    avatar: 'avatar:16',
     desc: '老厂区的缝纫机声，我还记得。',
     gender: GENDER.FEMALE,
     real_name: { name: '沈芳', id_card: '510107196507210021' },
@@ -115,9 +121,15 @@ const people: Profile[] = [
   },
 ]
 
-export function accounts(state: State, { now }: SeedContext): void {
+export function accounts(state: State, context: SeedContext): void {
+  const { now } = context
   for (const person of people)
-    state.accounts.add({ ...newAccount(person.phone, now - 2 * YEAR), current_location: SHENZHEN, ...person })
+    state.accounts.add({
+      ...newAccount(person.phone, now - 2 * YEAR),
+      current_location: SHENZHEN,
+      ...person,
+      avatar: putPicture(state, context, person.id, person.avatar),
+    })
   state.vaults.add({ id: XIAOMAN, password_hash: hashPassword('135790'), wrong_tries: 0, locked_until: 0 })
   const befriend = (owner: string, followed: string) =>
     state.follows.add({ id: pairId(owner, followed), owner, followed, created_at: now - YEAR })
