@@ -11,6 +11,7 @@ export default defineConfig((environment) => ({
   test: {
     projects: [
       mergeConfig(viteConfig({ ...environment, mode: 'test' }), {
+        server: { strictPort: false },
         test: {
           name: 'app',
           include: ['src/**/*.test.ts'],
