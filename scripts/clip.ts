@@ -1,0 +1,60 @@
+/// <reference lib="dom" />
+// Films the moving picture of the played community into backend/seed/clip.mp4.
+// node scripts/run.mjs scripts/clip.ts
+import { execFileSync } from 'node:child_process'
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { renderAsync } from '@resvg/resvg-js'
+import { chromium } from 'playwright-core'
+import { drawClipFrame } from '../backend/seed/pictures'
+
+const SECONDS = 4
+const RATE = 24
+
+const frames = await Promise.all(
+  Array.from({ length: SECONDS * RATE }, async (_, i) => {
+    const drawing = drawClipFrame(i / (SECONDS * RATE))
+    const picture = await renderAsync(drawing, { font: { loadSystemFonts: false } })
+    return `data:image/png;base64,${picture.asPng().toString('base64')}`
+  }),
+)
+
+const browser = await chromium.launch({
+  executablePath: execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim(),
+})
+const page = await browser.newPage()
+const film = await page.evaluate(record, { frames, rate: RATE })
+await browser.close()
+await writeFile(join(import.meta.dirname, '../backend/seed/clip.mp4'), Uint8Array.from(film))
+console.log(`${Math.round(film.length / 1024)} KB`)
+
+/** Runs in the browser, which has an encoder: shows the frames at their pace and records them. */
+async function record({ frames, rate }: { frames: string[]; rate: number }) {
+  const pictures = await Promise.all(
+    frames.map(async (frame) => createImageBitmap(await (await fetch(frame)).blob())),
+  )
+  const { width, height } = pictures[0]!
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
+  const pen = canvas.getContext('2d')!
+  const stream = canvas.captureStream(0)
+  const [track] = stream.getVideoTracks() as CanvasCaptureMediaStreamTrack[]
+  const recorder = new MediaRecorder(stream, {
+    mimeType: 'video/mp4;codecs=avc1.42001f',
+    videoBitsPerSecond: 1_500_000,
+  })
+  const pieces: Blob[] = []
+  recorder.ondataavailable = ({ data }) => pieces.push(data)
+  recorder.start()
+  const start = performance.now()
+  for (const [i, picture] of pictures.entries()) {
+    pen.drawImage(picture, 0, 0)
+    track!.requestFrame()
+    const next = start + ((i + 1) * 1000) / rate
+    await new Promise((resolve) => setTimeout(resolve, next - performance.now()))
+  }
+  await new Promise((resolve) => {
+    recorder.onstop = resolve
+    recorder.stop()
+  })
+  return [...new Uint8Array(await new Blob(pieces).arrayBuffer())]
+}
