@@ -12,22 +12,25 @@ const MARKET_NAMES = [
 ]
 const PLATFORMS: Record<string, string> = { ios: 'iOS', android: 'Android' }
 
-function firstOf<T>(sources: T[], read: (source: T) => string | undefined): string {
-  for (const source of sources) {
-    const text = read(source)?.trim()
-    if (text) return text
-  }
-  return ''
-}
-const firstText = (...texts: (string | undefined)[]) => firstOf(texts, (text) => text)
+const firstText = (...texts: (string | undefined)[]) =>
+  texts.map((text) => text?.trim()).find((text) => text) ?? ''
 
-let marketName: string | undefined
+function readProperty(name: string): string {
+  try {
+    return systemProperty(name)
+  } catch {
+    return ''
+  }
+}
+
+let soldAs: string | undefined
+/** Read once: the phone keeps its name. */
+const marketName = () => (soldAs ??= firstText(...MARKET_NAMES.map(readProperty)))
 
 /** "Xiaomi Redmi K70", but not "Huawei HUAWEI Mate 60". */
 export function deviceName(system: Partial<SystemInfo>): string {
   const brand = firstText(system.deviceBrand, system.brand, system.manufacturer)
-  marketName ??= firstOf(MARKET_NAMES, systemProperty)
-  const name = firstText(system.marketName, marketName) || firstText(system.deviceModel, system.model)
+  const name = firstText(system.marketName, system.deviceModel, system.model)
   return name.toLowerCase().includes(brand.toLowerCase()) ? name : `${brand} ${name}`.trim()
 }
 
@@ -39,7 +42,7 @@ export function deviceHeaders(system: SystemInfo): Record<string, string> {
     'App-Version': appWgtVersion || appVersion || UNKNOWN_VERSION,
     'App-Channel': getChannelHeaderValue(),
     'version-code': String(appVersionCode),
-    device: isFallback ? '' : deviceName(system),
+    device: isFallback ? '' : deviceName({ ...system, marketName: system.marketName || marketName() }),
     Platform: isFallback ? '' : (PLATFORMS[platform] ?? platform),
   }
 }

@@ -51,7 +51,8 @@ export function sealedCalls(key: ServerKey) {
     try {
       return JSON.parse(await eciesDecrypt(body, meta.sessionKey)) as AnswerBody
     } catch (error) {
-      log.error('an answer cannot be opened:', error)
+      // A parser's message quotes what it could not read.
+      log.error('an answer cannot be opened:', (error as Error).name)
       await renewKey()
       throw new Error('Response Decryption Failed', { cause: error })
     }

@@ -1,15 +1,9 @@
 import * as dialogs from '@/kit/dialogs'
+import { isAppOrWebPage } from './engine'
 
 const LONG_TITLE = 10
 const ACCENT = '#19D1AC'
 const PLAIN_COLOUR = '#007AFF'
-
-let isAccented = () => false
-
-/** While `holds` says so, modals confirm in the app's accent colour, whatever their caller wants. */
-export function accentModalsWhile(holds: () => boolean): void {
-  isAccented = holds
-}
 
 const inShortLines = (title: string) =>
   title.length > LONG_TITLE && !title.includes('\n') ? title.replace(/(.{7})(?=.)/g, '$1\r\n') : title
@@ -25,6 +19,6 @@ export const toastHelper = {
     dialogs.showModal({
       confirmColor: PLAIN_COLOUR,
       ...options,
-      ...(isAccented() && { confirmColor: ACCENT }),
+      ...(isAppOrWebPage() && { confirmColor: ACCENT }),
     }),
 }

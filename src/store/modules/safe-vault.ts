@@ -34,7 +34,7 @@ export function restoreTempSafeBoxToken(): string {
     const { token = '', expireAt } = JSON.parse(String(handedOver)) as { token?: string; expireAt: number }
     return Date.now() > expireAt ? '' : token
   } catch (error) {
-    log.error('Failed to restore temp token:', error)
+    log.error('Failed to restore temp token:', (error as Error).name)
     return ''
   }
 }

@@ -56,7 +56,7 @@ export function parseTokenExpiry(token: string, known = 0): number {
     if (!exp) return known
     return iat ? Date.now() + (exp - iat) * 1000 : exp * 1000
   } catch (error) {
-    log.error('Failed to parse JWT expiry:', error)
+    log.error('Failed to parse JWT expiry:', (error as Error).name)
     return 0
   }
 }
@@ -111,7 +111,7 @@ export const useUserStore = defineStore(
 
     /** One refresh for everybody who asks while it runs; true when the session holds new tokens. */
     function silentRefresh(): Promise<boolean> {
-      if (!refreshToken.value) return refreshing ?? Promise.resolve(false)
+      if (!refreshing && !refreshToken.value) return Promise.resolve(false)
       // Whoever is refused in the very moment of its end belongs to it too.
       refreshing ??= refresh().finally(() => setTimeout(() => (refreshing = undefined)))
       return refreshing

@@ -27,7 +27,7 @@ interface Origin {
 const SIGN_OUT_ONCE_IN = 1000
 const log = logger('[Request]')
 
-export const refused = (error: RequestError): RequestResult => [error, undefined]
+const refused = (error: RequestError): RequestResult => [error, undefined]
 const unauthorized = (message: string) => refused({ code: 401, message })
 const sessionOver = () => unauthorized('Token 刷新失败，请重新登录')
 
@@ -76,13 +76,11 @@ async function exchange(journey: Journey): Promise<RequestResult> {
   const { statusCode, header = {}, data } = answer
   options.onResponseMeta?.({ header, statusCode })
   try {
-    const isOpened = config.afterResponse && !given.files
-    return read(statusCode, isOpened ? await config.afterResponse!(data, options, origin.session) : data)
+    if (!config.afterResponse || given.files) return read(statusCode, data)
+    return read(statusCode, await config.afterResponse(data, options, origin.session))
   } catch (error) {
-    return refused({
-      code: 0,
-      message: error instanceof Error ? error.message : 'Response Processing Failed',
-    })
+    const message = error instanceof Error ? error.message : 'Response Processing Failed'
+    return refused({ code: 0, message })
   }
 }
 
@@ -90,7 +88,7 @@ function read(statusCode: number, body: unknown): RequestResult {
   const { code, message, data, reason, isHandled } = (body ?? {}) as AnswerBody
   if (statusCode !== 200) return refused({ code: statusCode, message: `HTTP Error ${statusCode}` })
   if (code === 200) return [undefined, data ?? undefined]
-  return refused({ code: code ?? 500, message: message || 'Unknown Error', reason, isHandled })
+  return refused({ code: code ?? 500, message: String(message || 'Unknown Error'), reason, isHandled })
 }
 
 /** A call that was refused for its token waits for a fresh one and goes out once more, sealed anew. */

@@ -1,0 +1,56 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createApp, nextTick } from 'vue'
+import { storage } from '@/kit/storage'
+import { createStores } from '@/store'
+import { getSafeBoxToken, useSafeVaultStore } from './safe-vault'
+import { parseTokenExpiry, useUserStore } from './user'
+
+const NOW = Date.parse('2031-05-01T08:00:00Z')
+const jwt = (payload: object | string) =>
+  `head.${btoa(typeof payload === 'string' ? payload : JSON.stringify(payload)).replace(/=+$/, '')}.signature`
+
+const startProgram = () => createApp({}).use(createStores())
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW })
+  startProgram()
+})
+afterEach(() => vi.useRealTimers())
+
+test.each([
+  ['a lifetime counts from now, whatever date it names', jwt({ iat: 1000, exp: 4600 }), NOW + 3_600_000],
+  ['an end alone is a date', jwt({ exp: 4600 }), 4_600_000],
+  ['a token that says nothing keeps what is known', jwt({ sub: 'me' }), 5],
+  ['so does one of two parts', 'a.b', 5],
+  ['an unreadable one has no known end', jwt('no json'), 0],
+  ['no token has none either', '', 0],
+])('%s', (_, token, expiresAt) => {
+  expect(parseTokenExpiry(token, 5)).toBe(expiresAt)
+})
+
+test('a session outlives the program, and a logout leaves nothing of it behind', async () => {
+  const user = useUserStore()
+  const token = jwt({ iat: 1, exp: 61 })
+  user.setTokens(token, 'refresh')
+  user.setUserInfo({ id: '7', username: '林小满' })
+  useSafeVaultStore().setSafeBoxToken('vault')
+  useSafeVaultStore().addVaultItem({ title: '护照' })
+  storage.set('varnelGetUserProfile_7_', { value: {} })
+  await nextTick()
+  startProgram()
+  const restored = useUserStore()
+  expect([restored.token, restored.refreshToken, restored.userInfo?.username, restored.expiresAt]).toEqual([
+    token,
+    'refresh',
+    '林小满',
+    NOW + 60_000,
+  ])
+
+  restored.logout()
+  await nextTick()
+  const empty = '{"token":"","refreshToken":"","userInfo":null,"expiresAt":0}'
+  expect([storage.get('user'), storage.get('varnel-user')]).toEqual([empty, empty])
+  expect(storage.get('varnelGetUserProfile_7_')).toBe('')
+  expect(getSafeBoxToken()).toBe('')
+  expect(useSafeVaultStore().vaultItems).toEqual([])
+})

@@ -1,0 +1,4 @@
+import { silencePlainLines } from '@/kit/log'
+import { isAppOrWebPage } from './engine'
+
+silencePlainLines(isAppOrWebPage)
