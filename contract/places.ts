@@ -26,7 +26,7 @@ export interface City {
 export interface CityPage {
   hot_cities?: City[]
   cities?: { group?: string; cities?: City[] }[]
-  ip_city?: string
+  ip_city?: City
 }
 
 export interface PlaceCalls {

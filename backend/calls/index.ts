@@ -1,14 +1,30 @@
 import type { Handler } from '../call'
 import { device } from './device'
 import { moments } from './moments'
+import { people } from './people'
 import { places } from './places'
 import { profile } from './profile'
+import { search } from './search'
 import { session } from './session'
 import { storage } from './storage'
+import { stories } from './stories'
 import { tags } from './tags'
+import { topics } from './topics'
 
 /** A family of calls is one file here. */
-const families: Handler[][] = [session, device, profile, storage, moments, tags, places]
+const families: Handler[][] = [
+  session,
+  device,
+  profile,
+  storage,
+  moments,
+  tags,
+  stories,
+  people,
+  topics,
+  search,
+  places,
+]
 
 /** Every call by its path. */
 export const handlers = new Map<string, Handler>(families.flat().map((handler) => [handler.path, handler]))

@@ -1,5 +1,6 @@
 import { call } from '../call'
 import { flag, maybe, record, text } from '../forms'
+import { cityGroups, hotCities } from '../seed/cities'
 
 export const place = record({
   id: text,
@@ -20,4 +21,10 @@ export const places = [
   call('user/current_location/update', { location: place }, ({ location }, { user }) => {
     user.current_location = location
   }),
+
+  call('city/page', {}, (_, { user }) => ({
+    hot_cities: hotCities,
+    cities: cityGroups,
+    ip_city: { id: '0', name: user.current_location?.city ?? '' },
+  })),
 ]

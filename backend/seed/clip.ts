@@ -2,9 +2,11 @@ import type { State } from '../state'
 import { SLOTS } from '../storage'
 import type { SeedContext } from '.'
 
-/** The one film of the seed, as if its owner had taken it. */
+/** The one film of the seed, as if its owner had taken it, with the frame that the storage gives for it. */
 export function putClip(state: State, { webOrigin }: SeedContext, owner: string): string {
-  const id = `${SLOTS.open}/${owner}/clip.mp4`
-  state.objects.add({ id, owner, is_vault: false, mime: 'video/mp4', size: 0, drawing: 'clip' })
+  const id = `${SLOTS.open}/${owner}/kites.mp4`
+  const object = { owner, is_vault: false, size: 0 }
+  state.objects.add({ ...object, id, mime: 'video/mp4', drawing: 'clip' })
+  state.objects.add({ ...object, id: `${id}?video/snapshot`, mime: 'image/png', drawing: 'kites' })
   return `${webOrigin}/${id}`
 }

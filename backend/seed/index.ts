@@ -1,6 +1,8 @@
 import { emptyState, type State } from '../state'
 import { accounts } from './accounts'
 import { colleges } from './colleges'
+import { people } from './people'
+import { stories } from './stories'
 import { topics } from './topics'
 import { xiaoman } from './xiaoman'
 
@@ -14,7 +16,14 @@ export interface SeedContext {
 }
 
 /** Each subject fills its part of the state, in this order; what is named later may refer to what came before. */
-const subjects: ((state: State, context: SeedContext) => void)[] = [accounts, colleges, topics, xiaoman]
+const subjects: ((state: State, context: SeedContext) => void)[] = [
+  accounts,
+  colleges,
+  people,
+  topics,
+  xiaoman,
+  stories,
+]
 
 export function seed(name: SeedName, context: SeedContext): State {
   const state = emptyState()

@@ -48,7 +48,7 @@ export function addMoment(
     init_has_media: !title && photos.length + (video ? 1 : 0) > 0,
     media: {
       image_urls: photos.map(store),
-      videos: video ? [{ url: putClip(state, context, owner), cover_url, width: 1280, height: 720 }] : [],
+      videos: video ? [{ url: putClip(state, context, owner), cover_url, width: 720, height: 960 }] : [],
     },
     location: spot ? spots.get(spot) : undefined,
     tags: idsOf(state.tags, draft.tags),

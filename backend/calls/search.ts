@@ -1,0 +1,136 @@
+import { USER_RELATION_TYPE, type UserRelationType } from '../../contract/people'
+import { GENDER } from '../../contract/profile'
+import {
+  EVENT_TYPE,
+  SEARCH_KEYWORD_BIZ,
+  type CommunityUser,
+  type GenderName,
+  type UserRelationName,
+} from '../../contract/search'
+import { call, type Caller } from '../call'
+import { momentPage, ownMoments, stories } from '../feeds'
+import { flag, id, list, maybe, oneOf, paged, text } from '../forms'
+import { matches, rememberKeyword } from '../keywords'
+import { page } from '../paging'
+import type { StoredMoment } from '../records'
+import { local, momentView, relation, topicView } from '../views'
+import { byStories, cardUser, isRelated, othersMatching } from './people'
+import { byHeat, topicsMatching } from './topics'
+
+const GENDER_NAMES = Object.keys(GENDER).map((name) => `GENDER_${name}` as GenderName)
+const RELATION_NAMES = Object.keys(USER_RELATION_TYPE).map(
+  (name) => `USER_RELATION_TYPE_${name}` as UserRelationName,
+)
+
+const views = (caller: Caller, moments: StoredMoment[]) =>
+  [...moments]
+    .sort((one, other) => other.moment_time - one.moment_time)
+    .map((moment) => momentView(caller, moment))
+
+const ownMatching = (caller: Caller, keyword: string) =>
+  ownMoments(caller).filter(({ title, content, location }) =>
+    matches(keyword, title, content, location?.name),
+  )
+
+interface PeopleRequest {
+  keyword: string
+  gender?: GenderName
+  relation_type?: UserRelationName
+  cursor: string
+  limit: number
+}
+
+function peopleFound(caller: Caller, { keyword, gender, relation_type, ...request }: PeopleRequest) {
+  const { state, user } = caller
+  // The first name of each list stands for everyone.
+  const wantedGender = GENDER_NAMES.indexOf(gender!)
+  const wantedRelation = RELATION_NAMES.indexOf(relation_type!) as UserRelationType
+  const found = othersMatching(caller, keyword).filter(
+    (other) =>
+      (wantedGender <= 0 || other.gender === wantedGender) &&
+      (wantedRelation <= 0 || isRelated(wantedRelation, relation(state, user, other))),
+  )
+  const { rows, next_cursor } = page(found, request, byStories(state))
+  const users = rows.map((other): CommunityUser => ({
+    ...cardUser(other),
+    gender: GENDER_NAMES[other.gender],
+    ...relation(state, user, other),
+  }))
+  return { users, next_cursor }
+}
+
+export const search = [
+  call('search/site/keyword', { keyword: text }, ({ keyword }, caller) => {
+    rememberKeyword(caller, SEARCH_KEYWORD_BIZ.SITE, keyword)
+    return { private_moments: views(caller, ownMatching(caller, keyword)) }
+  }),
+
+  call(
+    'search/site/moments',
+    {
+      date: text,
+      tag_id: text,
+      has_image: flag,
+      has_video: flag,
+      is_public: maybe(flag),
+      keyword: text,
+    },
+    ({ date, tag_id, has_image, has_video, is_public, keyword }, caller) => {
+      const isUnderTag = new Set(ownMoments(caller, tag_id))
+      const found = ownMatching(caller, keyword).filter(
+        (moment) =>
+          isUnderTag.has(moment) &&
+          (!date || local(moment.moment_time).format('YYYY-MM') === date) &&
+          (!has_image || moment.media.image_urls?.length) &&
+          (!has_video || moment.media.videos?.length) &&
+          (is_public === undefined || moment.is_public === is_public),
+      )
+      return { moments: views(caller, found) }
+    },
+  ),
+
+  call('search/story/keyword', { keyword: text }, ({ keyword }, caller) => ({
+    private_moments: views(caller, ownMatching(caller, keyword)),
+    community_moments: views(caller, stories(caller.state, { keyword })),
+  })),
+
+  call('search/keywords', { biz: oneOf(SEARCH_KEYWORD_BIZ) }, ({ biz }, { state, user }) => ({
+    histories: state.searches
+      .filter((one) => one.owner === user.id && one.biz === biz)
+      .reverse()
+      .map(({ id, keyword }) => ({ id, keyword })),
+  })),
+
+  call('search/keywords/delete', { ids: list(id) }, ({ ids }, caller) => {
+    const { searches } = caller.state
+    for (const { id } of ids.map((id) => caller.own(searches, id))) searches.delete(id)
+  }),
+
+  call('search/keywords/clear', { biz: oneOf(SEARCH_KEYWORD_BIZ) }, ({ biz }, { state, user }) => {
+    for (const one of state.searches.values())
+      if (one.owner === user.id && one.biz === biz) state.searches.delete(one.id)
+  }),
+
+  call(
+    'community/search',
+    {
+      ...paged,
+      keyword: text,
+      event_type: maybe(oneOf(EVENT_TYPE)),
+      gender: maybe(oneOf(GENDER_NAMES)),
+      relation_type: maybe(oneOf(RELATION_NAMES)),
+    },
+    (request, caller) => {
+      const { state } = caller
+      const { keyword, event_type, cursor } = request
+      rememberKeyword(caller, SEARCH_KEYWORD_BIZ.COMMUNITY, keyword)
+      if (event_type === EVENT_TYPE.USER) return peopleFound(caller, request)
+
+      const moments = momentPage(caller, stories(state, { keyword }), request)
+      if (cursor) return { moments }
+      const { users } = peopleFound(caller, request)
+      const topics = page(topicsMatching(state, keyword), request, byHeat).rows
+      return { moments, users, topics: topics.map((topic) => topicView(caller, topic)) }
+    },
+  ),
+]
