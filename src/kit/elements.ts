@@ -1,0 +1,78 @@
+import type { ComponentPublicInstance } from 'vue'
+import { controlled, controlledAsync } from './controls'
+import { logger } from './log'
+
+/** Layout units that span the window. */
+const WINDOW_WIDTH = 750
+const log = logger('[Elements]')
+
+/** An element, a component that draws one, or a selector: then the first match that shows. */
+export type Target = Element | ComponentPublicInstance | string | null | undefined
+
+export interface Rectangle {
+  left: number
+  top: number
+  right: number
+  bottom: number
+  width: number
+  height: number
+}
+
+export const toPx = controlled('elements.toPx', (lu: number): number => (lu * innerWidth) / WINDOW_WIDTH)
+
+export function elementOf(target: Target): HTMLElement | undefined {
+  const found =
+    typeof target === 'string'
+      ? [...document.querySelectorAll(target)].find((element) => element.checkVisibility())
+      : target && '$el' in target
+        ? (target.$el as unknown)
+        : target
+  return found instanceof HTMLElement ? found : undefined
+}
+
+/** Where the element stands in the app's viewport; nothing when it is not drawn. */
+export const measure = controlledAsync(
+  'elements.measure',
+  async (target: Target): Promise<Rectangle | undefined> => {
+    const element = elementOf(target)
+    if (!element?.getClientRects().length) return undefined
+    const { left, top, right, bottom, width, height } = element.getBoundingClientRect()
+    return { left, top, right, bottom, width, height }
+  },
+)
+
+/** Brings the element to the start of what scrolls it, `offset` px further: -120 leaves 120 px before it. */
+export const scrollTo = controlled(
+  'elements.scrollTo',
+  (target: Target, { offset = 0, animated = true } = {}): void => {
+    const element = elementOf(target)
+    const scroller = element && scrollerOf(element)
+    if (!scroller) return
+    const place = element.getBoundingClientRect()
+    const frame = scroller.getBoundingClientRect()
+    const isSideways = scroller.scrollWidth > scroller.clientWidth
+    scroller.scrollBy({
+      [isSideways ? 'left' : 'top']: (isSideways ? place.left - frame.left : place.top - frame.top) + offset,
+      behavior: animated ? 'smooth' : 'instant',
+    })
+  },
+)
+
+function scrollerOf(element: Element): Element | undefined {
+  for (let outer = element.parentElement; outer; outer = outer.parentElement) {
+    if (/auto|scroll/.test(getComputedStyle(outer).overflow)) return outer
+  }
+  return undefined
+}
+
+/** Makes a font file of the app usable under a family name. */
+export const addFont = controlledAsync(
+  'elements.addFont',
+  async (family: string, file: string): Promise<void> => {
+    try {
+      document.fonts.add(await new FontFace(family, `url(${JSON.stringify(file)})`).load())
+    } catch (error) {
+      log.warn(`the font ${family} cannot be loaded:`, error)
+    }
+  },
+)
