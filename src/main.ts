@@ -26,10 +26,7 @@ initAppChannel()
 const app = createApp(App)
 app.use(createStores())
 
-const lock = useAppLockStore()
-watchPickers(() => {
-  if (!lock.isPicking) lock.setPicking(true)
-})
+watchPickers(useAppLockStore().notePickerOpening)
 trackNavigations()
 installCrashReporter()
 setupGlobalErrorHandler(app)

@@ -1,14 +1,7 @@
 import { pageList } from '@/kit/pages'
 
-/** The pages that a phone draws in its web view, as it does the App itself. */
-const WEB_PAGES = new Set([
-  'pages/home/components/storyFeed/ShareStory',
-  'pages/common/picker',
-  'pages/common/notification',
-  'pages/examples/rich-text/index',
-])
-
+/** A phone draws the App itself and a few pages in its web view. */
 export function isAppOrWebPage(): boolean {
   const top = pageList().at(-1)
-  return !top || WEB_PAGES.has(top.route)
+  return !top || top.window.engine === 'web'
 }

@@ -89,7 +89,7 @@ test('replacing and relaunching unload the old pages, the topmost first', async 
     'b unload with undefined on top',
     'home unload with undefined on top',
   ])
-  expect(pageList()).toEqual([{ route: 'a', query: {} }])
+  expect(pageList()).toMatchObject([{ route: 'a', query: {} }])
 })
 
 test('a page that is not there leaves everything as it was', async () => {

@@ -132,11 +132,12 @@ export function pageState<T>(key: string, create: () => T, scope?: 'app'): T {
 export interface ListedPage {
   route: string
   query: Readonly<Record<string, string>>
+  window: PageWindow
 }
 
 /** Bottom to top. */
 export const pageList = controlled('pages.list', (): ListedPage[] =>
-  listed.map(({ route, query }) => ({ route, query })),
+  listed.map(({ route, query, window }) => ({ route, query, window })),
 )
 
 /** Of the page on top. */
