@@ -1,12 +1,12 @@
 /// <reference lib="dom" />
 // Films the moving picture of the played community into backend/seed/clip.mp4.
 // node scripts/run.mjs scripts/clip.ts
-import { execFileSync } from 'node:child_process'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { renderAsync } from '@resvg/resvg-js'
 import { chromium } from 'playwright-core'
 import { drawClipFrame } from '../backend/seed/pictures'
+import { findChromium } from './chromium.mjs'
 
 const SECONDS = 4
 const RATE = 24
@@ -19,9 +19,7 @@ const frames = await Promise.all(
   }),
 )
 
-const browser = await chromium.launch({
-  executablePath: execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim(),
-})
+const browser = await chromium.launch({ executablePath: findChromium() })
 const page = await browser.newPage()
 const film = await page.evaluate(record, { frames, rate: RATE })
 await browser.close()

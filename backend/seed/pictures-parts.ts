@@ -22,7 +22,7 @@ export function random() {
   return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
 }
 
-export const times = <T>(count: number, make: (i: number) => T) =>
+const times = <T>(count: number, make: (i: number) => T) =>
   Array.from({ length: count }, (_, i) => make(i))
 export const many = (count: number, draw: (i: number) => string) => times(count, draw).join('')
 
@@ -93,13 +93,11 @@ export const ring = (x: number, y: number, r: number, colour: string, width: num
 
 export const faint = (opacity: number, shapes: string) => `<g opacity="${opacity}">${shapes}</g>`
 
-export interface Light {
+interface Light {
   sky: string[]
   /** The sun, or the moon. */
   sun: string
   cloud: string
-  /** From the far hills to the near ones. */
-  land: [string, string, string, string]
   water: string[]
 }
 
@@ -108,35 +106,30 @@ export const lights = {
     sky: ['#9fd3df', '#d9ebe2', '#ffe6cf', '#ffd0b0'],
     sun: '#fff3d2',
     cloud: '#fff6ec',
-    land: ['#c3ddd2', '#8fc6b8', '#559f91', '#2f746d'],
     water: ['#ffdcc0', '#a6d3d0', '#5fa9b2'],
   },
   day: {
     sky: ['#6cc3e8', '#b5e4f3', '#eefaf4'],
     sun: '#fff9dd',
     cloud: '#ffffff',
-    land: ['#b3e2cb', '#79cba9', '#3fa987', '#217862'],
     water: ['#b6eae8', '#58c3cd', '#2797b0'],
   },
   dusk: {
     sky: ['#565a9c', '#b673a0', '#ff9f86', '#ffd7a0'],
     sun: '#fff1c6',
     cloud: '#ffc9b4',
-    land: ['#b9789b', '#83588e', '#524278', '#2e2c58'],
     water: ['#ffcb9b', '#c77a93', '#595490'],
   },
   night: {
     sky: ['#0c1c40', '#1b3a6b', '#3c6a97'],
     sun: '#fdf3cf',
     cloud: '#5f86ac',
-    land: ['#2f5b80', '#21466c', '#163353', '#0d1f3d'],
     water: ['#4f86ab', '#255079', '#112b51'],
   },
   rain: {
     sky: ['#7f9bb0', '#a9bfca', '#d6e2e4'],
     sun: '#eef4f4',
     cloud: '#c9d6dc',
-    land: ['#a9c0bd', '#7ba09b', '#4d7c78', '#2c5757'],
     water: ['#b7cbd0', '#7b9faa', '#4f7885'],
   },
 } satisfies Record<string, Light>
@@ -289,7 +282,7 @@ export const tree = (crown: [string, string], trunk = '#7a5546') =>
 export const bush = (colours: Colours) =>
   shape('M-70 0C-84 -34 -52 -52 -34 -44C-26 -74 22 -74 30 -46C56 -54 82 -30 70 0Z', colours, aslant)
 
-export interface Clothes {
+interface Clothes {
   top: string
   legs?: string
   hair?: string

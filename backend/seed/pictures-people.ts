@@ -231,7 +231,7 @@ const animals: { ground: [string, string]; head: string }[] = [
   },
 ]
 
-export const avatarCount = people.length + animals.length
+const avatarCount = people.length + animals.length
 
 /** A round or square picture of somebody; `number` counts from 1 and begins again after the last. */
 export function drawAvatar(number: number) {

@@ -125,7 +125,7 @@ const signs: [ground: [string, string], scale: number, sign: string][] = [
   [['#d3f7ee', '#7fe0ca'], 1.05, tick],
 ]
 
-export const topicCount = signs.length
+const topicCount = signs.length
 
 export function drawTopic(number: number) {
   const [ground, scale, sign] = signs[(number - 1) % topicCount]!

@@ -45,21 +45,27 @@ const family =
     .join('')
 
 const evening =
-  linearGradient('sky', ['#06323f', '#0b5159', '#137a75', '#58b79c', '#ffd9a0'], [0, 0, 0.06, 0.84]) +
+  linearGradient('sky', ['#06323f', '#0b5159', '#137a75', '#58b79c', '#ffd9a0'], [0, 0, 0.06, 0.76]) +
   `<rect width="750" height="1624" fill="url(#sky)"/>` +
-  stars(70, [750, 980]) +
-  glow(560, 1250, 470, '#ffe6b8', 0.8) +
-  `<circle cx="560" cy="1262" r="74" fill="#fff3d6"/>` +
-  cloud(150, 1130, 1.5, '#ffe9cc', 0.28) +
-  cloud(650, 1090, 1.1, '#ffe9cc', 0.3) +
-  linearGradient('far', ['#5cbfa5', '#2c9485'], [0, 0, 0, 1]) +
-  linearGradient('near', ['#1c8579', '#0b5a5c'], [0, 0, 0, 1]) +
-  linearGradient('foot', ['#0f6462', '#06323f'], [0, 0, 0, 1]) +
-  `<path d="M0 1290C130 1220 260 1250 390 1290C520 1330 640 1270 750 1230V1624H0Z" fill="url(#far)"/>` +
-  `<path d="M0 1330C170 1270 330 1300 470 1350C590 1392 680 1370 750 1340V1624H0Z" fill="url(#near)"/>` +
-  at(196, 1324, 0.92, tree) +
-  at(352, 1322, 0.92, family) +
-  `<path d="M0 1420C200 1370 420 1470 750 1400V1624H0Z" fill="url(#foot)"/>`
+  stars(70, [750, 880]) +
+  // High enough to be seen above the button of a short screen.
+  at(
+    0,
+    -112,
+    1,
+    glow(560, 1250, 470, '#ffe6b8', 0.8) +
+      `<circle cx="560" cy="1262" r="74" fill="#fff3d6"/>` +
+      cloud(150, 1130, 1.5, '#ffe9cc', 0.28) +
+      cloud(650, 1090, 1.1, '#ffe9cc', 0.3) +
+      linearGradient('far', ['#5cbfa5', '#2c9485'], [0, 0, 0, 1]) +
+      linearGradient('near', ['#1c8579', '#0b5a5c'], [0, 0, 0, 1]) +
+      linearGradient('foot', ['#0f6462', '#06323f'], [0, 0, 0, 1]) +
+      `<path d="M0 1290C130 1220 260 1250 390 1290C520 1330 640 1270 750 1230V1740H0Z" fill="url(#far)"/>` +
+      `<path d="M0 1330C170 1270 330 1300 470 1350C590 1392 680 1370 750 1340V1740H0Z" fill="url(#near)"/>` +
+      at(196, 1324, 0.92, tree) +
+      at(352, 1322, 0.92, family) +
+      `<path d="M0 1420C200 1370 420 1470 750 1400V1740H0Z" fill="url(#foot)"/>`,
+  )
 
 function card(width: number, height: number, colours: string[], extra = '') {
   return {
