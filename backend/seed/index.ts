@@ -3,6 +3,7 @@ import { accounts } from './accounts'
 import { colleges } from './colleges'
 import { people } from './people'
 import { stories } from './stories'
+import { talk } from './talk'
 import { topics } from './topics'
 import { xiaoman } from './xiaoman'
 
@@ -23,6 +24,7 @@ const subjects: ((state: State, context: SeedContext) => void)[] = [
   topics,
   xiaoman,
   stories,
+  talk,
 ]
 
 export function seed(name: SeedName, context: SeedContext): State {

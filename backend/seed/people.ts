@@ -4,7 +4,7 @@ import { newAccount } from '../sessions'
 import type { State } from '../state'
 import { pairId } from '../table'
 import type { SeedContext } from '.'
-import { JIANGUO, SHEN_FANG, XIAOMAN } from './accounts'
+import { JIANGUO, SHEN_FANG, XIAOMAN, ZHOU_YAN } from './accounts'
 import { putPicture } from './objects'
 
 const DAY = 24 * 3600
@@ -236,11 +236,11 @@ function readerOf(line: string, index: number): Omit<Teller, 'bond'> {
 
 export function people(state: State, context: SeedContext): void {
   const { now } = context
-  const befriend = (id: string, bond: Bond, created_at: number) => {
-    const follow = (owner: string, followed: string) =>
-      state.follows.add({ id: pairId(owner, followed), owner, followed, created_at })
-    if (bond === 'mutual' || bond === 'followed') follow(XIAOMAN, id)
-    if (bond === 'mutual' || bond === 'fan') follow(id, XIAOMAN)
+  const follow = (owner: string, followed: string, created_at: number) =>
+    state.follows.add({ id: pairId(owner, followed), owner, followed, created_at })
+  const befriend = (id: string, bond: Bond, since: number) => {
+    if (bond === 'mutual' || bond === 'followed') follow(XIAOMAN, id, since)
+    if (bond === 'mutual' || bond === 'fan') follow(id, XIAOMAN, since)
   }
   for (const id of [JIANGUO, SHEN_FANG]) befriend(id, 'mutual', now - 700 * DAY)
 
@@ -260,4 +260,5 @@ export function people(state: State, context: SeedContext): void {
     })
     befriend(person.id, bond, created_at)
   }
+  for (const { id } of tellers) follow(ZHOU_YAN, id, now - 300 * DAY)
 }

@@ -7,7 +7,7 @@ import { addMoment, type Draft } from './moments'
 const tellers: Record<string, Draft[]> = {
   [ZHOU_YAN]: [
     {
-      at: '5h',
+      at: '1d 10:20',
       title: '修好了一台比我大的相机',
       text: '客人送来的时候说：“能修就修，修不好就当摆件。”\n快门叶片粘了三十年的油，我用棉签一点点擦。下午四点，它“咔”地响了一声，清清楚楚。\n我给客人打电话，让他听那一声。电话那头半天没说话，后来他说，他爸以前就是这么按的。',
       photos: ['photo-album', 'cafe'],
