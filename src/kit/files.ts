@@ -60,6 +60,14 @@ async function fetchFile(address: string): Promise<Blob | undefined> {
   return response?.ok ? response.blob() : undefined
 }
 
+/** In bytes. A file on the net is asked for its size alone. */
+async function sizeOf(address: string): Promise<number> {
+  if (!/^https?:/.test(address)) return (await read(address)).size
+  const response = await fetch(address, { method: 'HEAD' }).catch(() => undefined)
+  if (!response?.ok) throw new KitFailure('getFileInfo:fail no such file')
+  return Number(response.headers.get('content-length'))
+}
+
 async function write(path: string, content: Blob): Promise<void> {
   await change((table) => table.put(content, toAppPath(path))).catch((error) => {
     throw new KitFailure(`writeFile:fail ${String(error)}`)
@@ -109,7 +117,7 @@ export const files = {
   toAbsolute: controlled('files.toAbsolute', toAbsolute),
   toAppPath: controlled('files.toAppPath', toAppPath),
   exists: controlledAsync('files.exists', async (path: string) => (await find(path)) !== undefined),
-  info: controlledAsync('files.info', async (path: string) => ({ size: (await read(path)).size })),
+  info: controlledAsync('files.info', async (path: string) => ({ size: await sizeOf(path) })),
   /** The bytes of a file of ours, or of any address that can be loaded. */
   read: controlledAsync('files.read', read),
   /** All or nothing: a file is never seen half written. */

@@ -61,6 +61,9 @@ function ownDevice(): Device {
 }
 const own = ownDevice()
 
+/** Whether the phone is only played. */
+export const isDesk = !/Android|iPhone|iPad/.test(navigator.userAgent)
+
 /**
  * A desk plays an Android phone, a phone's browser its own system. A test may make it another one, whole or in
  * part: `controls.set('system.device', { answer: { platform: 'ios' } })`.

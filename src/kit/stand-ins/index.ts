@@ -5,9 +5,11 @@ import { carrierLogin } from './carrier-login'
 import { confirmDialog } from './confirm-dialog'
 import { crashReports } from './crash-reports'
 import { deviceModule } from './device-module'
+import { pictureSelector } from './picture-selector'
 import { push } from './push'
 
 standIn('animation', animation)
+standIn('picture-selector', pictureSelector)
 standIn('UniConfirmDialogModule', confirmDialog)
 
 // These only play what a phone or a service vouches for: in production a missing plugin is missing.

@@ -1,0 +1,34 @@
+import { controlledAsync, KitFailure } from './controls'
+import { permissions } from './permissions'
+import { isDesk } from './system'
+
+/** In WGS-84, as satellites measure. */
+export interface Position {
+  latitude: number
+  longitude: number
+}
+
+const LIMIT = isDesk ? 2000 : 10_000
+const PERMISSIONS = ['FINE', 'COARSE'].map((kind) => `android.permission.ACCESS_${kind}_LOCATION`)
+
+/** Where a desk stands whose browser cannot tell: 深圳 南山. */
+const DESK: Position = { latitude: 22.5333, longitude: 113.9305 }
+
+async function measure(): Promise<Position> {
+  const { granted } = await permissions.request(PERMISSIONS)
+  if (!granted.length) throw new KitFailure('getLocation:fail auth deny')
+  return new Promise((resolve, reject) => {
+    const fail = () => reject(new KitFailure('getLocation:fail system not open location'))
+    navigator.geolocation.getCurrentPosition(
+      ({ coords: { latitude, longitude } }) => resolve({ latitude, longitude }),
+      () => (__STAND_INS__ && isDesk ? resolve(DESK) : fail()),
+      { timeout: LIMIT, maximumAge: 60_000 },
+    )
+  })
+}
+
+/** A refusal's text holds "auth deny"; a test brings about others, such as "system not open location". */
+export const position = controlledAsync('location.position', measure)
+
+/** The system's own provider, for when the first one fails. */
+export const runtimePosition = controlledAsync('location.runtimePosition', measure)

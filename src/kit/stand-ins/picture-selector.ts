@@ -1,0 +1,79 @@
+import { whileAway } from '../app'
+import { files } from '../files'
+import type { ChooserOptions, ChosenFile, Crop, MediaKind } from '../media'
+import { choose, openChooser, PICKED } from '../media/chooser'
+
+/** Phones answer in many forms: lists, their JSON texts, one bare path. */
+type Answer = (answer: unknown) => void
+
+export interface MediaPickOptions {
+  count?: number
+  mediaType?: MediaKind[]
+  sourceType?: ('album' | 'camera')[]
+  allowMixedSelection?: boolean
+  allowOriginal?: boolean
+  crop?: Crop
+}
+
+export interface PictureSelectorPlugin {
+  openCameraForImage(answer: Answer): void
+  openCameraForVideo(answer: Answer): void
+  openSinglePhoto(answer: Answer): void
+  openMultiplePhoto(count: number, answer: Answer): void
+  /** Android: count, whether photos and videos may come together, answer; iOS: count, answer. */
+  openVideoAndImage(count: number, ...rest: [isMixed: boolean, answer: Answer] | [answer: Answer]): void
+  openUnifiedCamera?(answer: Answer): void
+  openMedia?(options: MediaPickOptions, answer: Answer): void
+  openFiles?(count: number, mode: string, answer: Answer): void
+  /** Whether the person left the app while the last picker was open. */
+  consumeDidBackgroundDuringPicker?(answer: Answer): void
+}
+
+declare module '../plugins' {
+  interface Plugins {
+    'picture-selector': PictureSelectorPlugin
+  }
+}
+
+/** Nothing chosen is an empty list. Without mixing the first file decides the kind. */
+export async function pickMedia(options: ChooserOptions, isMixed = true): Promise<ChosenFile[]> {
+  const chosen = await choose('pickMedia', options).catch(() => [])
+  return isMixed ? chosen : chosen.filter(({ kind }) => kind === chosen[0]!.kind)
+}
+
+/** Files of any kind, copied into the app's own folder. */
+export async function pickFiles(count: number) {
+  const chosen = await whileAway(() => openChooser('', count > 1))
+  return Promise.all(
+    chosen.slice(0, count).map(async (file) => {
+      const path = await files.add(PICKED, file)
+      return { path, tempFilePath: path, name: file.name, size: file.size, mimeType: file.type }
+    }),
+  )
+}
+
+async function answerPaths(answer: Answer, options: ChooserOptions, isMixed?: boolean): Promise<void> {
+  answer((await pickMedia(options, isMixed)).map(({ path }) => path))
+}
+
+export const pictureSelector = (): PictureSelectorPlugin => ({
+  openCameraForImage: (answer) => void answerPaths(answer, { count: 1, kinds: ['image'], source: 'camera' }),
+  openCameraForVideo: (answer) => void answerPaths(answer, { count: 1, kinds: ['video'], source: 'camera' }),
+  openSinglePhoto: (answer) => void answerPaths(answer, { count: 1, kinds: ['image'] }),
+  openMultiplePhoto: (count, answer) => void answerPaths(answer, { count, kinds: ['image'] }),
+  openVideoAndImage(count, ...rest) {
+    void answerPaths(rest.at(-1) as Answer, { count }, rest[0] === true)
+  },
+  openUnifiedCamera: (answer) => void answerPaths(answer, { count: 1, source: 'camera' }),
+  async openMedia({ count, mediaType, sourceType = [], allowMixedSelection, crop }, answer) {
+    const source = sourceType.length === 1 ? sourceType[0] : undefined
+    const chosen = await pickMedia({ count, kinds: mediaType, source, crop }, allowMixedSelection)
+    const entries = chosen.map(({ path, kind, thumbnail = path, name, mimeType, size }) => ({
+      ...{ path, tempFilePath: path, mediaType: kind, thumbUrl: thumbnail, thumbTempFilePath: thumbnail },
+      ...{ name, mimeType, size, isOriginal: true },
+    }))
+    answer({ success: true, cancelled: !entries.length, files: entries })
+  },
+  openFiles: async (count, _mode, answer) => answer(await pickFiles(count)),
+  consumeDidBackgroundDuringPicker: (answer) => answer(false),
+})
