@@ -10,7 +10,7 @@ const fill = (height: number, colours: string[], run: [number, number, number, n
 const aura = {
   width: 750,
   height: 360,
-  density: 1,
+  density: 2,
   lossless: true,
   svg:
     fill(360, ['#f7fefc', '#f3faff', '#f8f6ff']) +

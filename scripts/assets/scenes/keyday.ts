@@ -226,7 +226,7 @@ export const keyday: Assets = {
   'keyday-v3/key_day_nodata_bg.png': {
     width: 702,
     height: 560,
-    density: 1,
+    density: 2,
     lossless: true,
     svg:
       wash(['#ffffff', '#f1fcf9', '#e0f8f1'], '#a9f0df', 560) +
@@ -236,7 +236,7 @@ export const keyday: Assets = {
   'keyday-v3/key_day_nodata_bg_blue.png': {
     width: 702,
     height: 560,
-    density: 1,
+    density: 2,
     lossless: true,
     svg:
       wash(['#ffffff', '#eefafd', '#d9f3f9'], '#9fe4f2', 560) +
@@ -246,7 +246,7 @@ export const keyday: Assets = {
   'keyday-v3/key_day_voice_input_bg.png': {
     width: 702,
     height: 520,
-    density: 1,
+    density: 2,
     lossless: true,
     svg:
       `<rect width="702" height="520" fill="#fff"/>` +

@@ -120,7 +120,7 @@ const noPreview =
   glint(196, 60, 12, '#fff') +
   glint(42, 150, 9, '#fff')
 
-const broad = { width: 750, density: 1, lossless: true }
+const broad = { width: 750, density: 2, lossless: true }
 
 export const vaultScenes: Assets = {
   'safe-box/description_img_bg_safety.png': {
