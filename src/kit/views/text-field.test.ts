@@ -1,0 +1,92 @@
+import { afterEach, expect, test } from 'vitest'
+import { cdp, userEvent } from 'vitest/browser'
+import { createApp, h, nextTick, ref, type App } from 'vue'
+import InputField from './InputField.vue'
+
+const text = ref('')
+const confirmed = ref<string[]>([])
+let app: App
+let field: HTMLInputElement
+
+async function open(props: object, change = (typed: string) => typed, start = '') {
+  text.value = start
+  confirmed.value = []
+  document.body.innerHTML = '<div id="app"></div>'
+  app = createApp(() =>
+    h(InputField, {
+      ...props,
+      modelValue: text.value,
+      'onUpdate:modelValue': (typed: string) => (text.value = change(typed)),
+      onConfirm: (typed: string) => confirmed.value.push(typed),
+    }),
+  )
+  app.mount('#app')
+  field = document.querySelector('input')!
+  field.focus()
+  await nextTick()
+}
+afterEach(() => app.unmount())
+
+interface Keys {
+  send(method: string, options: object): Promise<unknown>
+}
+const ime = {
+  compose: (words: string) =>
+    (cdp() as unknown as Keys).send('Input.imeSetComposition', {
+      text: words,
+      selectionStart: words.length,
+      selectionEnd: words.length,
+    }),
+  commit: (words: string) => (cdp() as unknown as Keys).send('Input.insertText', { text: words }),
+}
+
+test.each([
+  ['a host that takes blanks out', {}, (typed: string) => typed.replaceAll(' ', ''), '1 3 8', '138'],
+  ['a host that keeps what it had', {}, () => 'kept', 'abc', 'kept'],
+  ['a keypad without letters', { type: 'number' }, undefined, '1a3.8', '138'],
+])('%s rules the field', async (_, props, change, typed, expected) => {
+  await open(props, change)
+  await userEvent.type(field, typed)
+  expect(text.value).toBe(expected)
+  expect(field.value).toBe(expected)
+})
+
+test('the length counts UTF-16 units, halves no character and spares what the program sets', async () => {
+  await open({ maxlength: 5 })
+  await ime.commit('😀😀😀')
+  expect(text.value).toBe('😀😀')
+  app.unmount()
+  await open({ maxlength: 3 }, undefined, 'longer')
+  expect(field.value).toBe('longer')
+})
+
+test('the caret stays where it was when the host changes the text', async () => {
+  await open({}, (typed) => typed.toUpperCase(), 'AD')
+  field.setSelectionRange(1, 1)
+  await userEvent.keyboard('bc')
+  expect(field.value).toBe('ABCD')
+})
+
+test('composed words are known while they are typed, and ruled when they are done', async () => {
+  await open({ maxlength: 3 }, (typed) => typed.replaceAll('坏', ''))
+  await ime.compose('ni')
+  await ime.compose('ni hao')
+  expect(text.value).toBe('ni hao')
+  expect(field.value).toBe('ni hao')
+  await userEvent.keyboard('{Enter}')
+  expect(confirmed.value).toEqual([])
+  await ime.commit('你坏好')
+  await expect.poll(() => field.value).toBe('你好')
+  expect(text.value).toBe('你好')
+  await ime.compose('shijie')
+  await ime.commit('世界')
+  await expect.poll(() => field.value).toBe('你好世')
+  expect(text.value).toBe('你好世')
+})
+
+test('the confirm key tells the text and takes the keyboard away', async () => {
+  await open({}, undefined, '搜索')
+  await userEvent.keyboard('{Enter}')
+  expect(confirmed.value).toEqual(['搜索'])
+  expect(document.activeElement).not.toBe(field)
+})
