@@ -37,6 +37,8 @@ function setPublic({ state, now }: Caller, moment: StoredMoment, isPublic: boole
   moment.topics = isPublic ? state.topics.pick(topics).map(({ id }) => id) : []
 }
 
+const newest = (moments: StoredMoment[]) => Math.max(0, ...moments.map(({ published_at }) => published_at))
+
 const newMoment = (owner: string, now: number): StoredMoment => ({
   id: newId(),
   owner,
@@ -79,18 +81,18 @@ export const moments = [
       is_featured: flag,
     },
     (request, caller) => {
-      const { state, user, now } = caller
+      const { state, user } = caller
       switch (request.biz) {
         case MOMENT_BIZ.COMMUNITY: {
           rememberKeyword(caller, SEARCH_KEYWORD_BIZ.COMMUNITY, request.keyword)
+          const found = stories(state, request)
           const follow = state.topicFollows.get(pairId(user.id, request.topic_id))
-          if (follow) follow.seen_at = now
-          return momentPage(caller, stories(state, request), request)
+          if (follow) follow.seen_at = newest(found)
+          return momentPage(caller, found, request)
         }
         case MOMENT_BIZ.FOLLOW: {
           const followed = followedStories(caller)
-          if (!request.cursor)
-            user.seen.follow_feed = Math.max(0, ...followed.map(({ published_at }) => published_at))
+          if (!request.cursor) user.seen.follow_feed = newest(followed)
           return momentPage(caller, followed, request)
         }
         case MOMENT_BIZ.LIKE:

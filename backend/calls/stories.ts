@@ -166,10 +166,10 @@ export const stories = [
   })),
 
   call('moment/notifications', paged, (request, caller) => {
-    const { state, user, now } = caller
+    const { state, user } = caller
     const { rows, next_cursor } = page(notices(caller), request, byTime)
     if (!request.cursor) {
-      user.seen.notifications = now
+      user.seen.notifications = rows[0]?.created_at ?? 0
       delete state.ordered.unread_count
     }
     return { messages: rows.map((notice) => noticeView(caller, notice)), next_cursor }

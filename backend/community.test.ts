@@ -1,0 +1,178 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import type { RequestOf } from '../contract/calls'
+import { REASON, type Answer } from '../contract/envelope'
+import { MOMENT_BIZ, type MomentPage } from '../contract/moments'
+import { startBench, type App } from './bench'
+
+let bench: Awaited<ReturnType<typeof startBench>>
+let xiaoman: App
+let zhouYan: App
+beforeAll(async () => {
+  bench = await startBench()
+  xiaoman = await bench.signedIn('13800000001')
+  zhouYan = await bench.signedIn('13800000002')
+})
+afterAll(() => bench.close())
+
+type Loose = (path: string, request: object) => Promise<Answer>
+
+const draft = (changes: Partial<RequestOf<'moment/save'>> = {}): RequestOf<'moment/save'> => ({
+  title: '雨停了',
+  content: '去楼下走了一圈。',
+  is_public: false,
+  is_plain_content: true,
+  is_featured: false,
+  tag_ids: [],
+  topic_ids: [],
+  media: { image_urls: [], videos: [] },
+  moment_time: 1_760_000_000,
+  ...changes,
+})
+
+const idsOf = ({ moments = [] }: MomentPage) => moments.map(({ id }) => id!)
+
+/** Every page of a list; `between` runs before each further one. */
+async function allIds(app: App, request: RequestOf<'moments'>, between = async () => {}): Promise<string[]> {
+  const first = await app.ask('moments', request)
+  const ids = idsOf(first)
+  for (let cursor = first.next_cursor; cursor;) {
+    await between()
+    const next = await app.ask('moments', { ...request, cursor })
+    ids.push(...idsOf(next))
+    cursor = next.next_cursor
+  }
+  return ids
+}
+
+it('shows two friends each other’s public stories and no private one', async () => {
+  const { moments } = bench.backend.state
+  for (const app of [xiaoman, zhouYan]) {
+    const community = await allIds(app, { biz: MOMENT_BIZ.COMMUNITY })
+    expect(new Set(community)).toEqual(
+      new Set(moments.filter(({ is_public }) => is_public).map(({ id }) => id)),
+    )
+  }
+  const secret = moments.find(({ owner, is_public }) => owner === 'user-lin-xiaoman' && !is_public)!.id
+  const call: Loose = zhouYan.call.bind(zhouYan) as Loose
+  for (const [path, request] of [
+    ['moment', { id: secret }],
+    ['moment/likes', { moment_id: secret }],
+    ['moment/comments', { moment_id: secret }],
+    ['moment/comment/create', { moment_id: secret, content: '你好' }],
+    ['moment/like', { moment_id: secret, is_like: true }],
+    ['moment/collect', { moment_id: secret, is_collect: true }],
+    ['moment/report', { moment_id: secret }],
+  ] as const)
+    expect([path, (await call(path, request)).code]).toEqual([path, 404])
+})
+
+it('lets nobody change what belongs to another', async () => {
+  const { state } = bench.backend
+  await xiaoman.ask('search/site/keyword', { keyword: '爸爸' })
+  const moment = state.moments.find(({ owner }) => owner === 'user-lin-xiaoman')!.id
+  const comment = state.comments.find(({ owner }) => owner === 'user-lin-xiaoman')!.id
+  const tag = state.tags.find(({ owner }) => owner === 'user-lin-xiaoman')!.id
+  const search = state.searches.find(({ owner }) => owner === 'user-lin-xiaoman')!.id
+  const kept = () =>
+    JSON.stringify([state.moments, state.tags, state.comments, state.searches, state.commentLikes])
+  const before = kept()
+
+  const call: Loose = zhouYan.call.bind(zhouYan) as Loose
+  for (const [path, request] of [
+    ['moment/save', draft({ id: moment })],
+    ['moment/delete', { id: moment }],
+    ['moment/is_featured/update', { id: moment, is_featured: true }],
+    ['moment/is_public/update', { id: moment, is_public: true }],
+    ['moment/tag/save', { id: tag, name: '我的' }],
+    ['moment/tag/delete', { id: tag }],
+    ['moment/comment/delete', { comment_id: comment }],
+    ['search/keywords/delete', { ids: [search] }],
+  ] as const)
+    expect([path, (await call(path, request)).code]).toEqual([path, 404])
+  await zhouYan.ask('moment/tags/sort', { tag_ids: [tag] })
+  expect(kept()).toBe(before)
+})
+
+it('moves a story into every list when it is published, and out of them when it is made private', async () => {
+  const topic_id = 'topic-12'
+  const location = { name: '人民公园', province: '四川省', city: '成都市' }
+  const { id } = await xiaoman.ask('moment/save', draft({ title: '一朵像鲸鱼的云', location }))
+  const places = async () => {
+    const [all, city, topic, followed, home, searched] = await Promise.all(
+      [
+        { biz: MOMENT_BIZ.COMMUNITY },
+        { biz: MOMENT_BIZ.COMMUNITY, city: '成都' },
+        { biz: MOMENT_BIZ.COMMUNITY, topic_id },
+        { biz: MOMENT_BIZ.FOLLOW },
+        { biz: MOMENT_BIZ.OTHER, user_id: 'user-lin-xiaoman' },
+        { biz: MOMENT_BIZ.COMMUNITY, keyword: '像鲸鱼' },
+      ].map((request) => zhouYan.ask('moments', request)),
+    )
+    const found = await zhouYan.ask('community/search', { keyword: '像鲸鱼' })
+    const liked = await zhouYan.ask('moments', { biz: MOMENT_BIZ.LIKE })
+    return [all, city, topic, followed, home, searched, found.moments, liked].map(
+      (list) => idsOf(list!)[0] === id,
+    )
+  }
+  const publish = (is_public: boolean) =>
+    xiaoman.ask('moment/is_public/update', { id: id!, is_public, topic_ids: is_public ? [topic_id] : [] })
+
+  expect(new Set(await places())).toEqual(new Set([false]))
+  await publish(true)
+  await zhouYan.ask('moment/like', { moment_id: id!, is_like: true })
+  expect(new Set(await places())).toEqual(new Set([true]))
+  await publish(false)
+  expect(new Set(await places())).toEqual(new Set([false]))
+  expect((await xiaoman.ask('moment', { id: id! })).moment).toMatchObject({ topics: [], is_public: false })
+})
+
+it('neither repeats nor skips stories when others arrive while one reads on', async () => {
+  const before = await allIds(zhouYan, { biz: MOMENT_BIZ.COMMUNITY })
+  const publish = async () => void (await xiaoman.ask('moment/save', draft({ is_public: true })))
+  expect(await allIds(zhouYan, { biz: MOMENT_BIZ.COMMUNITY }, publish)).toEqual(before)
+})
+
+describe('a conversation', () => {
+  it('keeps answers in their thread, counts all, and goes with its first comment', async () => {
+    const { id: moment_id = '' } = await xiaoman.ask('moment/save', draft({ is_public: true }))
+    const comments = async () => (await xiaoman.ask('moment/comments', { moment_id })).comments!
+    const count = async () => (await xiaoman.ask('moment', { id: moment_id })).moment!.comment_count
+    await xiaoman.ask('moment/notifications', {})
+    await bench.app().post('/stand-in/clock', { offset: 5000 })
+    await zhouYan.ask('moment/comment/create', { moment_id, content: '去哪里走的？' })
+    const [first] = await comments()
+    await xiaoman.ask('moment/comment/reply', { comment_id: first!.id!, content: '南头古城' })
+    const answer = (await comments())[0]!.child_comments!.comments![0]!
+    await zhouYan.ask('moment/comment/reply', { comment_id: answer.id!, content: '下次叫我' })
+
+    const [thread] = await comments()
+    expect(thread).toMatchObject({ child_count: 2, user: { username: '周岩' } })
+    expect(thread!.child_comments!.comments!.find(({ reply_user }) => reply_user)).toMatchObject({
+      content: '下次叫我',
+      parent_id: first!.id,
+      reply_user: { username: '林小满' },
+    })
+    expect(await count()).toBe(3)
+    expect(await xiaoman.ask('moment/notifications/unread/count', {})).toEqual({ unread_count: 2 })
+    expect((await xiaoman.ask('moment/notifications', {})).messages![0]).toMatchObject({
+      sender: { username: '周岩' },
+    })
+    expect(await xiaoman.ask('moment/notifications/unread/count', {})).toEqual({ unread_count: 0 })
+
+    await zhouYan.ask('moment/comment/delete', { comment_id: first!.id! })
+    expect([await count(), await comments()]).toEqual([0, []])
+  })
+
+  it('is for people who have shown who they are', async () => {
+    const stranger = await bench.signedIn('13900000009')
+    const call: Loose = stranger.call.bind(stranger) as Loose
+    const { id } = bench.backend.state.moments.find(({ is_public }) => is_public)!
+    for (const [path, request] of [
+      ['moment/save', draft({ is_public: true })],
+      ['moment/comment/create', { moment_id: id, content: '你好' }],
+      ['user/follow', { follow_user_id: 'user-zhou-yan', is_follow: true }],
+    ] as const)
+      expect([path, (await call(path, request)).reason]).toEqual([path, REASON.REAL_NAME])
+    await stranger.ask('moment/save', draft())
+  })
+})
