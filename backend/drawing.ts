@@ -15,7 +15,9 @@ export async function ensureDrawn(backend: Backend, object: StoredObject): Promi
   const file = fileOf(backend, object.id)
   if (!object.drawing || existsSync(file)) return
   const isFilm = object.mime.startsWith('video/')
-  const bytes = isFilm ? await readFile(CLIP) : (await renderAsync(drawPicture(object.drawing))).asPng()
+  const bytes = isFilm
+    ? await readFile(CLIP)
+    : (await renderAsync(drawPicture(object.drawing), { font: { loadSystemFonts: false } })).asPng()
   const arriving = `${file}.${newId()}`
   await mkdir(dirname(file), { recursive: true })
   await writeFile(arriving, bytes)

@@ -7,6 +7,6 @@ export function putClip(state: State, { webOrigin }: SeedContext, owner: string)
   const id = `${SLOTS.open}/${owner}/kites.mp4`
   const object = { owner, is_vault: false, size: 0 }
   state.objects.add({ ...object, id, mime: 'video/mp4', drawing: 'clip' })
-  state.objects.add({ ...object, id: `${id}?video/snapshot`, mime: 'image/png', drawing: 'kites' })
+  state.objects.add({ ...object, id: `${id}?video/snapshot`, mime: 'image/png', drawing: 'clip' })
   return `${webOrigin}/${id}`
 }
