@@ -6,7 +6,7 @@ import { newId } from '../secrets'
 import { tagView } from '../views'
 
 const ALL = { id: PSEUDO_TAG.ALL, name: '全部' }
-const UNTAGGED = { id: PSEUDO_TAG.UNTAGGED, name: '未分类' }
+const UNTAGGED = { id: PSEUDO_TAG.UNTAGGED, name: '无标签' }
 
 /** The tags as they stand above the moments. An heir sees the shared ones only. */
 export function tagBar({ state, owner, isHeir }: Caller, withUntagged = false): MomentTag[] {
