@@ -1,5 +1,7 @@
 import type { Handler } from '../call'
+import { categories } from './categories'
 import { device } from './device'
+import { keyDays } from './key-days'
 import { moments } from './moments'
 import { people } from './people'
 import { places } from './places'
@@ -10,6 +12,8 @@ import { storage } from './storage'
 import { stories } from './stories'
 import { tags } from './tags'
 import { topics } from './topics'
+import { vault } from './vault'
+import { vaultItems } from './vault-items'
 
 /** A family of calls is one file here. */
 const families: Handler[][] = [
@@ -24,6 +28,10 @@ const families: Handler[][] = [
   topics,
   search,
   places,
+  keyDays,
+  categories,
+  vault,
+  vaultItems,
 ]
 
 /** Every call by its path. */

@@ -1,0 +1,148 @@
+import {
+  SAFE_BOX_FILE_TEMPLATE_TYPE,
+  type ExtractedAddress,
+  type SafeBoxAttachment,
+  type SafeBoxFile,
+} from '../../contract/vault'
+import { attachment, attachmentView, coverOf, keep, media, mediaView } from '../attachments'
+import { call, type Caller } from '../call'
+import { id, list, maybe, oneOf, paged, text, type Form } from '../forms'
+import { matches } from '../keywords'
+import { page } from '../paging'
+import type { StoredFolder, VaultItem } from '../records'
+import { badForm, notFound, refuse } from '../refusal'
+import { newId } from '../secrets'
+import { defaultFolder } from './vault'
+
+const LONGEST_TITLE = 50
+
+const title: Form<string> = (value) => {
+  const trimmed = text(value).trim()
+  return [...trimmed].length > LONGEST_TITLE ? refuse(`标题最多${LONGEST_TITLE}个字`) : trimmed
+}
+
+/** An heir sees what lies in shared folders. */
+const visibleItems = ({ state, owner, isHeir }: Caller): VaultItem[] =>
+  state.vaultItems.filter(
+    (item) => item.owner === owner.id && (!isHeir || state.folders.get(item.folder)?.is_inherit === true),
+  )
+
+function itemView({ backend, state }: Caller, item: VaultItem): SafeBoxFile {
+  const { id, title, content, template_type, created_at } = item
+  const medias = item.medias.map((media) => mediaView(backend, media))
+  return {
+    id,
+    title,
+    content,
+    template_type,
+    created_at,
+    folder: { id: item.folder, name: state.folders.get(item.folder)?.name },
+    medias,
+    files: item.files.map((file) => attachmentView(backend, file)),
+    cover: coverOf(medias),
+  }
+}
+
+/** "" names the default folder. */
+const folderOf = (caller: Caller, id: string): StoredFolder =>
+  id ? caller.own(caller.state.folders, id) : defaultFolder(caller.state, caller.user.id)
+
+/**
+ * Takes an address apart as people paste it: an 11-digit number is the phone, what ends in "省", "市", "区" or "县" the
+ * region, a short word the name, and the rest the way to the door.
+ */
+export function extractAddress(text: string): ExtractedAddress {
+  const phone = /(?<!\d)1\d{10}(?!\d)/.exec(text)?.[0] ?? ''
+  const words = text.replace(phone, ' ').replace(/[\s,，;；:：]+/g, ' ')
+  const region = /(?:\S*(?:[省县]|(?<![小社超])[市区]) ?)+/.exec(words)?.[0] ?? ''
+  const others = words.replace(region, ' ').split(' ').filter(Boolean)
+  const name = others.findLast((word) => /^\p{Script=Han}{2,4}$/u.test(word)) ?? ''
+  const detail_address = others.filter((word) => word !== name).join('')
+  return { region: region.replaceAll(' ', ''), detail_address, name, phone }
+}
+
+const withTime = (file: SafeBoxAttachment, now: number) => ({ ...file, created_at: file.created_at ?? now })
+
+export const vaultItems = [
+  call(
+    'safe_box/files',
+    { ...paged, folder_id: text, keyword: text },
+    ({ folder_id, keyword, ...request }, caller) => {
+      const found = visibleItems(caller).filter(
+        ({ folder, title, content }) =>
+          (!folder_id || folder === folder_id) && matches(keyword, title, content),
+      )
+      const { rows, next_cursor } = page(found, request, ({ created_at }) => [created_at])
+      return { files: rows.map((item) => itemView(caller, item)), cursor: next_cursor }
+    },
+  ),
+
+  call('safe_box/file/info', { id }, ({ id }, caller) => {
+    const item = visibleItems(caller).find((one) => one.id === id)
+    if (!item) throw notFound()
+    return { file: itemView(caller, item) }
+  }),
+
+  call(
+    'safe_box/file/save',
+    {
+      id: text,
+      folder_id: text,
+      title,
+      content: text,
+      template_type: oneOf(SAFE_BOX_FILE_TEMPLATE_TYPE),
+      medias: maybe(list(media)),
+      files: maybe(list(attachment)),
+    },
+    ({ id, folder_id, medias, files, ...content }, caller) => {
+      const { state, user, now } = caller
+      const item: VaultItem = id
+        ? caller.own(state.vaultItems, id)
+        : { ...content, id: newId(), owner: user.id, folder: '', medias: [], files: [], created_at: now }
+      const changes = {
+        ...content,
+        folder: folderOf(caller, folder_id).id,
+        medias: medias?.map((media) => keep(caller, media, item.medias)) ?? item.medias,
+        files: files?.map((file) => withTime(keep(caller, file, item.files), now)) ?? item.files,
+      }
+      state.vaultItems.add(Object.assign(item, changes))
+      return { id: item.id }
+    },
+  ),
+
+  // Uploads end when they do: this one also works while the vault is closed.
+  call(
+    'safe_box/file/attachment/add',
+    { id, media: maybe(media), file: maybe(attachment) },
+    ({ id, media, file }, caller) => {
+      const { backend, state, now } = caller
+      const { medias, files } = caller.own(state.vaultItems, id)
+      const add = <E extends { url?: string }>(entries: E[], entry: E): E => {
+        const known = entries.find(({ url }) => url === entry.url)
+        if (!known) entries.push(entry)
+        return known ?? entry
+      }
+      if (media) return { media: mediaView(backend, add(medias, keep(caller, media, []))) }
+      if (!file) throw badForm()
+      return { file: attachmentView(backend, add(files, withTime(keep(caller, file, []), now))) }
+    },
+  ),
+
+  call('safe_box/file/folder/update', { id, folder_id: text }, ({ id, folder_id }, caller) => {
+    caller.own(caller.state.vaultItems, id).folder = folderOf(caller, folder_id).id
+  }),
+
+  call('safe_box/file/delete', { id }, ({ id }, caller) => {
+    caller.state.vaultItems.delete(caller.own(caller.state.vaultItems, id).id)
+  }),
+
+  call('safe_box/file_templates', {}, (_, { backend }) => ({
+    templates: Object.values(SAFE_BOX_FILE_TEMPLATE_TYPE).map((type) => ({
+      id: String(type),
+      type,
+      cover_url: `${backend.webOrigin}/vault-templates/${type}.svg`,
+    })),
+  })),
+
+  call('safe_box/extract_address', { text }, ({ text }) => extractAddress(text)),
+]
