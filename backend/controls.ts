@@ -3,6 +3,8 @@ import { Hono } from 'hono'
 import type { UpdateCheckResponse } from '../contract/device'
 import type { SiteNotification } from '../contract/session'
 import type { Backend } from './backend'
+import { Caller } from './call'
+import { handOver } from './calls/inheritance'
 import type { Env } from './faults'
 import { parseJson } from './forms'
 import type { Fault } from './orders'
@@ -25,6 +27,7 @@ interface Orders {
   next: { what: 'recognition' | 'ocr' | 'link' | 'title' | 'image' | 'socket'; value: unknown }
   update: UpdateCheckResponse
   notify: { notifications?: SiteNotification[]; unread_count?: number }
+  handover: { phone: string }
   reset: { seed?: SeedName }
 }
 
@@ -82,6 +85,9 @@ const orders: { [Name in keyof Orders]: (order: Orders[Name], backend: Backend) 
       for (const { title = '', content = '', icon = '' } of notifications)
         state.greetings.add({ id: newId(), owner, title, content, icon, answered: 0 })
   },
+  handover: ({ phone }, backend) => ({
+    heirs: handOver(new Caller(backend, new Headers()), accountOf(backend.state, phone).id),
+  }),
   reset({ seed = 'demo' }, backend) {
     backend.orders.clear()
     const { secrets } = backend.state

@@ -1,6 +1,7 @@
 import type { Handler } from '../call'
 import { categories } from './categories'
 import { device } from './device'
+import { inheritance } from './inheritance'
 import { keyDays } from './key-days'
 import { moments } from './moments'
 import { people } from './people'
@@ -32,6 +33,7 @@ const families: Handler[][] = [
   categories,
   vault,
   vaultItems,
+  inheritance,
 ]
 
 /** Every call by its path. */

@@ -1,0 +1,171 @@
+import { randomBytes } from 'node:crypto'
+import { ACCOUNT_TYPE, INHERIT_CODE_PREFIX, type Heir, type InheritAccess } from '../../contract/inheritance'
+import { EVENT_TYPE } from '../../contract/search'
+import { EMAIL_CODE_TYPE, SMS_CODE_TYPE } from '../../contract/session'
+import { inOrder } from '../arranged'
+import { call, type Caller } from '../call'
+import { send, takeCode } from '../codes'
+import { email, flag, id, list, oneOf, phone, record, text, wording, type Form } from '../forms'
+import type { Arranged, HandOver, StoredHeir } from '../records'
+import { notFound, refuse } from '../refusal'
+import { hashOf, newId, newToken } from '../secrets'
+import { removeWithAll, type State } from '../state'
+import { tagView } from '../views'
+import { categoriesOf } from './categories'
+import { foldersOf } from './vault'
+
+const MOST_HEIRS = 3
+const KINDS = [EVENT_TYPE.MOMENT, EVENT_TYPE.KEY_DAY, EVENT_TYPE.SAFE_BOX] as const
+
+/** What an owner may share, by the kind under which an heir finds it. */
+const shareable = (state: State, owner: string) => ({
+  [EVENT_TYPE.MOMENT]: inOrder(state.tags.filter((tag) => tag.owner === owner)),
+  [EVENT_TYPE.KEY_DAY]: categoriesOf(state, owner).filter(({ type }) => !type),
+  [EVENT_TYPE.SAFE_BOX]: foldersOf(state, owner),
+})
+
+function share(records: Arranged[], ids: string[]): void {
+  for (const record of records) record.is_inherit = ids.includes(record.id)
+}
+
+const heirsOf = (state: State, owner: string) => state.heirs.filter((heir) => heir.owner === owner)
+
+function heirView(state: State, { id, owner, username, phone, email, avatar }: StoredHeir): Heir {
+  const range = shareable(state, owner)
+  return {
+    id,
+    username,
+    phone,
+    email,
+    avatar,
+    tags: range[EVENT_TYPE.MOMENT].map(tagView),
+    safe_box_folders: range[EVENT_TYPE.SAFE_BOX].map(tagView),
+    categories: range[EVENT_TYPE.KEY_DAY].map(tagView),
+  }
+}
+
+const optional =
+  (form: Form<string>): Form<string> =>
+  (value) =>
+    value ? form(value) : ''
+
+const heir = record({
+  id: text,
+  username: wording('姓名', 10),
+  phone: optional(phone),
+  email: optional(email),
+  avatar: text,
+})
+
+/** Hands the owner's inheritance over: each heir is sent a code of his own. */
+export function handOver(caller: Caller, owner: string) {
+  const { state } = caller
+  return heirsOf(state, owner).map(({ id, username, phone, email }) => {
+    const secret = randomBytes(32).toString('hex')
+    const code = INHERIT_CODE_PREFIX + secret
+    const from = state.accounts.get(owner)!.username
+    state.handOvers.add({ id: hashOf(secret), owner, heir: id })
+    send(caller, {
+      way: phone ? 'sms' : 'email',
+      to: phone || email,
+      code,
+      text: `【Mivra】${from}把一份记忆留给了你。复制这段口令并打开Mivra查看：${code}`,
+    })
+    return { username, code }
+  })
+}
+
+/** A code that the user may still use: nobody has, or he himself. */
+function handOverBy({ state, user }: Caller, token: string): HandOver {
+  const found = state.handOvers.get(hashOf(token))
+  return found && [undefined, user.id].includes(found.user) ? found : refuse('口令已失效或不正确')
+}
+
+/** Lets the user in to what the owner shares. */
+function grant({ state, user }: Caller, { owner, heir }: HandOver): InheritAccess {
+  const access_token = newToken()
+  state.grants.add({ id: hashOf(access_token), owner, heir, user: user.id })
+  const range = shareable(state, owner)
+  return {
+    access_token,
+    event_types: KINDS.filter((kind) => range[kind].some(({ is_inherit }) => is_inherit)),
+  }
+}
+
+export const inheritance = [
+  call('account/inherit', {}, (_, { state, user }) => ({
+    heirs: heirsOf(state, user.id).map((heir) => heirView(state, heir)),
+  })),
+
+  call('account/inherit/heir/save', { heirs: list(heir) }, ({ heirs }, caller) => {
+    const { state, user } = caller
+    const known = heirsOf(state, user.id)
+    const saved = heirs.map((sent): StoredHeir => {
+      if (!sent.phone && !sent.email) refuse('请填写手机号或邮箱')
+      const isSame = ({ username, phone, email }: StoredHeir) =>
+        username === sent.username && phone === sent.phone && email === sent.email
+      const id = sent.id ? caller.own(state.heirs, sent.id).id : (known.find(isSame)?.id ?? newId())
+      return { ...sent, id, owner: user.id }
+    })
+    const ids = new Set([...known, ...saved].map(({ id }) => id))
+    if (ids.size > MOST_HEIRS) refuse(`最多设置${MOST_HEIRS}位继承人`)
+    for (const heir of saved) state.heirs.add(heir)
+  }),
+
+  call('account/inherit/delete', { ids: list(id) }, ({ ids }, caller) => {
+    const { state } = caller
+    for (const { id } of ids.map((id) => caller.own(state.heirs, id))) removeWithAll(state, id)
+  }),
+
+  call(
+    'account/inherit/content/update',
+    { tags: list(id), safe_box_folders: list(id), key_day_categories: list(id) },
+    ({ tags, safe_box_folders, key_day_categories }, { state, user }) => {
+      const range = shareable(state, user.id)
+      share(range[EVENT_TYPE.MOMENT], tags)
+      share(range[EVENT_TYPE.SAFE_BOX], safe_box_folders)
+      share(range[EVENT_TYPE.KEY_DAY], key_day_categories)
+    },
+  ),
+
+  call('account/inherit/is_enable/update', { is_enable: flag }, ({ is_enable }, { state, user }) => {
+    if (is_enable) return
+    for (const { id } of heirsOf(state, user.id)) removeWithAll(state, id)
+    for (const records of Object.values(shareable(state, user.id))) share(records, [])
+  }),
+
+  call('account/inherit/token/check', { token: text }, ({ token }, caller) => {
+    const { username = '', avatar = '' } = caller.state.accounts.get(handOverBy(caller, token).owner) ?? {}
+    return { name: username, avatar }
+  }),
+
+  call(
+    'account/inherit/bind',
+    { token: text, account: text, code: text, type: oneOf(ACCOUNT_TYPE) },
+    ({ token, account, code, type }, caller) => {
+      const { state, user } = caller
+      const found = handOverBy(caller, token)
+      const isByPhone = type === ACCOUNT_TYPE.PHONE
+      const isNamed = ({ phone, email }: StoredHeir) => account === (isByPhone ? phone : email)
+      const heir = (account && heirsOf(state, found.owner).find(isNamed)) || refuse('验证信息与继承人不符')
+      takeCode(
+        caller,
+        isByPhone
+          ? { way: 'sms', to: account, type: SMS_CODE_TYPE.INHERIT_PHONE_CHECK }
+          : { way: 'email', to: account, type: EMAIL_CODE_TYPE.INHERIT },
+        code,
+      )
+      // Whoever is an heir twice over still has one relation to the owner.
+      const bound = state.handOvers.find(({ owner, user: by }) => owner === found.owner && by === user.id)
+      Object.assign(bound ?? found, { user: user.id, heir: heir.id })
+      return grant(caller, bound ?? found)
+    },
+  ),
+
+  call('account/inherit/auth/token', { id }, ({ id }, caller) => {
+    const { state, user } = caller
+    const bound = state.handOvers.find((one) => one.owner === id && one.user === user.id)
+    if (!bound) throw notFound()
+    return grant(caller, bound)
+  }),
+]
