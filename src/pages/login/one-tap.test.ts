@@ -1,14 +1,10 @@
-import { createPinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { createApp, defineComponent, h } from 'vue'
-import { runApp } from '@/kit/app'
+import { defineComponent, h } from 'vue'
 import { controls } from '@/kit/controls'
-import { defineRoutes, pageList, reLaunch } from '@/kit/pages'
-import PageStack from '@/kit/pages/PageStack.vue'
 import type { CarrierLoginPlugin, CarrierStep } from '@/kit/stand-ins/carrier-login'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
-import { setConfig } from '@/utils/request'
+import { open, place, runPages, service, toasts } from './bench'
 import { useOneClick } from './hooks/useOneClick'
 
 /** A carrier that answers as the case tells. */
@@ -20,46 +16,27 @@ const carrier: CarrierLoginPlugin = {
   oneTapLogin: () => {},
 }
 
-let answers: Record<string, unknown>
 let signIn: (force: boolean) => Promise<void>
-const page = (more = () => {}) => ({
-  window: {},
-  load: async () => defineComponent(() => (more(), () => h('p'))),
+const host = defineComponent(() => {
+  signIn = useOneClick().onOneClickLogin
+  return () => h('p')
 })
 
-beforeAll(async () => {
+const PHONE = 'pages/login/phone'
+const LOCK = 'pages/auth/index'
+
+beforeAll(() => {
   window.mivraShell = { plugins: { 'Tencent-Login': carrier } }
-  setConfig({
-    baseUrl: '',
-    useMock: true,
-    mockAdapter: (url) => {
-      const data = answers[url.split('/').pop()!]
-      return data ? { code: 200, data } : { code: 500, message: '服务异常' }
-    },
-    getToken: () => useUserStore().token,
-    getSession: () => 0,
-    onUnauthorized: () => {},
-  })
-  defineRoutes({
-    host: page(() => (signIn = useOneClick().onOneClickLogin)),
-    'pages/login/phone': page(),
-    'pages/auth/index': page(),
-  })
-  document.body.innerHTML = '<div id="app"></div>'
-  await runApp(createApp(() => h(PageStack)).use(createPinia()), '/pages/login/phone')
+  return runPages({ host }, [PHONE, LOCK])
 })
 
 beforeEach(async () => {
   storage.set('varnel:privacy:consent', 'true')
   useUserStore().logout()
-  await new Promise<void>((complete) => reLaunch({ url: '/host', complete }))
+  await open('/host')
   controls.forget()
 })
 
-const toasts = () => controls.records('toast').map(({ name }) => name.replace(/\s/g, ''))
-
-const PHONE = 'pages/login/phone'
-const LOCK = 'pages/auth/index'
 const UNSUPPORTED = '当前网络不支持一键登录'
 const FORTY = '当前号码暂未开通认证服务'.repeat(4).slice(0, 40)
 const unstable = JSON.stringify({ innerCode: 1008, innerDesc: 'timeout' })
@@ -67,7 +44,7 @@ const signedIn = { quick_login: { access_token: 'token' }, profile: { profile: {
 const proven = { code: 1000, result: { token: 'once' } }
 
 // prettier-ignore
-const cases: [string, 'page' | 'login' | 'other', CarrierStep, object, string[], string][] = [
+const cases: [string, 'page' | 'login' | 'other', CarrierStep, typeof service.answers, string[], string][] = [
   // refused by            callback  its answer                            services  toasts                            ends at
   ['the network',          'page',   { code: 1, result: unstable },        {},       [UNSUPPORTED],                    PHONE],
   ['the carrier',          'page',   { code: 1, result: FORTY },           {},       [FORTY],                          PHONE],
@@ -82,14 +59,14 @@ const cases: [string, 'page' | 'login' | 'other', CarrierStep, object, string[],
 ]
 
 test.each(cases)('one-tap sign-in refused by %s', async (_, callback, step, services, told, end) => {
-  answers = services as typeof answers
+  service.answers = services
   answer = (page, login, other) => {
     if (callback !== 'page') page({ code: 1000 })
     ;({ page, login, other })[callback](step)
     login({ code: 1011 })
   }
   await signIn(true)
-  await expect.poll(() => pageList().at(-1)?.route).toBe(end)
+  await expect.poll(place).toBe(end)
   expect(toasts()).toEqual(told)
 })
 
@@ -100,8 +77,8 @@ test('an answer that comes after its page has gone changes nothing', async () =>
   await expect
     .poll(() => controls.records('call').some(({ name }) => name === 'Tencent-Login.startLogin'))
     .toBe(true)
-  await new Promise<void>((complete) => reLaunch({ url: `/${LOCK}`, complete }))
+  await open(`/${LOCK}`)
   late()
   await done
-  expect([pageList().at(-1)?.route, ...toasts()]).toEqual([LOCK])
+  expect([place(), ...toasts()]).toEqual([LOCK])
 })

@@ -1,0 +1,53 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { controls } from '@/kit/controls'
+import { navigateBack, navigateTo } from '@/kit/pages'
+import { useUserStore } from '@/store/modules/user'
+import { open, place, runPages, service, tap, toasts, type, wait } from './bench'
+import CodePage from './code.vue'
+import PhonePage from './phone.vue'
+
+const PHONE = 'pages/login/phone'
+const CODE = 'pages/login/code'
+const LOCK = 'pages/auth/index'
+
+beforeAll(() => runPages({ [PHONE]: PhonePage, [CODE]: CodePage }, [LOCK]))
+beforeEach(() => {
+  Object.assign(service, { answers: {}, delay: 0, calls: [] })
+  useUserStore().logout()
+  controls.forget()
+})
+
+test('two taps send one code and open one page', async () => {
+  service.answers = { send: {} }
+  service.delay = 50
+  await open(`/${PHONE}`)
+  await type('13800138000')
+  tap('获取验证码')
+  await expect.poll(() => document.querySelector('[role=dialog]')).toBeTruthy()
+  tap('同意并登录')
+  tap('获取验证码')
+  await expect.poll(place).toBe(CODE)
+  expect(service.calls).toEqual(['send'])
+  expect(toasts()).toEqual(['验证码已发送'])
+})
+
+test('a full code goes out once, and again only after the entry was shorter', async () => {
+  await open(`/${CODE}?phone=13800138000`)
+  for (const entry of ['12', '1234', '1234', '123']) await type(entry)
+  expect(service.calls).toEqual(['login'])
+  service.answers = { login: { access_token: 'token' }, profile: {} }
+  await type('1234')
+  await expect.poll(place).toBe(LOCK)
+  expect(service.calls).toEqual(['login', 'login', 'profile'])
+})
+
+test('whoever goes back while he is being signed in stays where he went, signed out', async () => {
+  service.answers = { login: { access_token: 'token' } }
+  service.delay = 100
+  await open(`/${LOCK}`)
+  await new Promise<void>((complete) => navigateTo({ url: `/${CODE}?phone=13800138000`, complete }))
+  await type('1234')
+  await new Promise<void>((complete) => navigateBack({ complete }))
+  await wait(200)
+  expect([place(), useUserStore().token, ...toasts()]).toEqual([LOCK, ''])
+})
