@@ -3,12 +3,13 @@ import type { Plugin } from 'vite'
 /** Tells the served app where the played services stand, so that one build runs on any port. */
 export function servedSettings(backendPort = process.env.BACKEND_PORT ?? '5180'): Plugin {
   const api = `http://localhost:${backendPort}`
+  const web = `http://127.0.0.1:${backendPort}`
   const settings = {
     API_BASE_URL: api,
     WS_URL: `ws://localhost:${backendPort}/varnel/v1/ai/polish`,
-    MAP_URL: `${api}/map`,
-    ANALYTICS_URL: `${api}/analytics`,
-    WEB_HOST: `http://127.0.0.1:${backendPort}`,
+    MAP_URL: `${web}/map`,
+    ANALYTICS_URL: `${web}/analytics`,
+    WEB_HOST: web,
   }
   const script = `<script>window.mivraSettings = ${JSON.stringify(settings)}</script>`
   const withSettings = (html: string) => html.replace('<head>', `<head>${script}`)
