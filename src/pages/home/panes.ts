@@ -1,0 +1,31 @@
+import { h, type Component } from 'vue'
+import EmptyMinimalState from '@/components/EmptyMinimalState.vue'
+import type { HomeTabKey } from '@/hooks/useTabLifecycle'
+
+/** What the home page asks of its panes; each exposes what it has. */
+export interface Pane {
+  /** Called after every switch to the pane. */
+  resetRefreshState?: () => void | Promise<void>
+  refreshProfileInfo?: () => unknown
+  /** The tag under which a new moment is filed. */
+  getCurrentCategoryId?: () => string
+  getCurrentCategoryContext?: () => { categoryId?: string; categorySource?: string }
+  getIsPrivateMode?: () => boolean
+}
+
+const files = import.meta.glob<Component>(['./components/*/index.vue', '../user/index.vue'], {
+  import: 'default',
+})
+
+/** Where each pane lies, and what is said until it is there. */
+const PANES: Record<HomeTabKey, [file: string, text: string]> = {
+  moment: ['./components/moment/index.vue', '记下你的故事，让回忆不被淡忘'],
+  keyDay: ['./components/key-day-v3/index.vue', '重要的日子，不该被时间遗忘'],
+  story: ['./components/storyFeed/index.vue', '暂无动态～'],
+  user: ['../user/index.vue', '暂无内容'],
+}
+
+export async function loadPane(tab: HomeTabKey): Promise<Component> {
+  const [file, text] = PANES[tab]
+  return (await files[file]?.()) ?? (() => h(EmptyMinimalState, { text }))
+}
