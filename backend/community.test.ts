@@ -68,29 +68,68 @@ it('shows two friends each other’s public stories and no private one', async (
 
 it('lets nobody change what belongs to another', async () => {
   const { state } = bench.backend
+  const openVault = async (app: App, password: string) => {
+    app.headers['safe-box-token'] = (await app.ask('safe_box/open', { password })).safe_box_token!
+  }
+  await openVault(xiaoman, '135790')
+  await zhouYan.ask('safe_box/password/set', { password: '246802' })
+  await openVault(zhouYan, '246802')
+
+  const keyDay = { type: 2, title: '搬进新家', start_time: '2024-06-01 00:00:00' } as const
   await xiaoman.ask('search/site/keyword', { keyword: '爸爸' })
-  const moment = state.moments.find(({ owner }) => owner === 'user-lin-xiaoman')!.id
-  const comment = state.comments.find(({ owner }) => owner === 'user-lin-xiaoman')!.id
-  const tag = state.tags.find(({ owner }) => owner === 'user-lin-xiaoman')!.id
-  const search = state.searches.find(({ owner }) => owner === 'user-lin-xiaoman')!.id
+  await xiaoman.ask('key_day/update', { ...keyDay, id: '' })
+  await xiaoman.ask('key_day/category/save', { name: '搬家' })
+  await xiaoman.ask('safe_box/folder/create', { name: '合同' })
+  const item = { title: '门锁', content: '', template_type: 0 } as const
+  await xiaoman.ask('safe_box/file/save', item)
+  const { moments, comments, tags, searches, keyDays, categories, folders, vaultItems } = state
+  type Kept = ReadonlyMap<string, { id: string; owner: string; is_default?: boolean }>
+  const ownedBy = (table: Kept) => [...table.values()].filter(({ owner }) => owner === 'user-lin-xiaoman')
+  const theirs = (table: Kept) => ownedBy(table).find(({ is_default }) => !is_default)!.id
   const kept = () =>
-    JSON.stringify([state.moments, state.tags, state.comments, state.searches, state.commentLikes])
-  const before = kept()
+    [moments, comments, tags, searches, keyDays, categories, folders, vaultItems].map(ownedBy)
+  const before = structuredClone(kept())
 
   const call: Loose = zhouYan.call.bind(zhouYan) as Loose
   for (const [path, request] of [
-    ['moment/save', draft({ id: moment })],
-    ['moment/delete', { id: moment }],
-    ['moment/is_featured/update', { id: moment, is_featured: true }],
-    ['moment/is_public/update', { id: moment, is_public: true }],
-    ['moment/tag/save', { id: tag, name: '我的' }],
-    ['moment/tag/delete', { id: tag }],
-    ['moment/comment/delete', { comment_id: comment }],
-    ['search/keywords/delete', { ids: [search] }],
+    ['moment/save', draft({ id: theirs(moments) })],
+    ['moment/delete', { id: theirs(moments) }],
+    ['moment/is_featured/update', { id: theirs(moments), is_featured: true }],
+    ['moment/is_public/update', { id: theirs(moments), is_public: true }],
+    ['moment/tag/save', { id: theirs(tags), name: '我的' }],
+    ['moment/tag/delete', { id: theirs(tags) }],
+    ['moment/comment/delete', { comment_id: theirs(comments) }],
+    ['search/keywords/delete', { ids: [theirs(searches)] }],
+    ['key_day/update', { ...keyDay, id: theirs(keyDays) }],
+    ['key_day/delete', { id: theirs(keyDays) }],
+    ['key_day/confirm_or_cancel', { id: theirs(keyDays), is_confirm: false }],
+    ['key_day/is_pin/update', { id: theirs(keyDays), is_pin: true }],
+    ['key_day/is_private/update', { id: theirs(keyDays), is_private: 1 }],
+    ['key_day/category/move', { id: theirs(keyDays), category_id: '' }],
+    ['key_day/category/save', { id: theirs(categories), name: '我的' }],
+    ['key_day/category/delete', { id: theirs(categories) }],
+    ['safe_box/folder/update', { id: theirs(folders), name: '我的' }],
+    ['safe_box/folder/delete', { id: theirs(folders) }],
+    ['safe_box/file/save', { ...item, id: theirs(vaultItems) }],
+    ['safe_box/file/attachment/add', { id: theirs(vaultItems), file: { url: 'http://a.b/c', name: 'c' } }],
+    ['safe_box/file/folder/update', { id: theirs(vaultItems), folder_id: '' }],
+    ['safe_box/file/delete', { id: theirs(vaultItems) }],
   ] as const)
     expect([path, (await call(path, request)).code]).toEqual([path, 404])
-  await zhouYan.ask('moment/tags/sort', { tag_ids: [tag] })
-  expect(kept()).toBe(before)
+  await zhouYan.ask('moment/tags/sort', { tag_ids: [theirs(tags)] })
+  expect(kept()).toEqual(before)
+})
+
+it('finds what one has written, and no private key day', async () => {
+  const keyDay = { id: '', type: 3, start_time: '2027-03-01 09:00:00' } as const
+  await zhouYan.ask('key_day/update', { ...keyDay, title: '看牙医', is_private: 1 })
+  await zhouYan.ask('key_day/update', { ...keyDay, title: '牙医朋友的画展' })
+  const { key_days } = await zhouYan.ask('search/site/keyword', { keyword: ' 牙医 ' })
+  expect(key_days!.map(({ title }) => title)).toEqual(['牙医朋友的画展'])
+  await zhouYan.ask('search/site/keyword', { keyword: '相机' })
+  await zhouYan.ask('search/site/keyword', { keyword: '牙医' })
+  const { histories } = await zhouYan.ask('search/keywords', { biz: 1 })
+  expect(histories!.map(({ keyword }) => keyword)).toEqual(['牙医', '相机'])
 })
 
 it('moves a story into every list when it is published, and out of them when it is made private', async () => {

@@ -1,3 +1,4 @@
+import { KEY_DAY_AI_STATUS } from '../../contract/key-days'
 import { USER_RELATION_TYPE, type UserRelationType } from '../../contract/people'
 import { GENDER } from '../../contract/profile'
 import {
@@ -14,6 +15,7 @@ import { matches, rememberKeyword } from '../keywords'
 import { page } from '../paging'
 import type { StoredMoment } from '../records'
 import { local, momentView, relation, topicView } from '../views'
+import { keyDayView, visibleKeyDays } from './key-days'
 import { byStories, cardUser, isRelated, othersMatching } from './people'
 import { byHeat, topicsMatching } from './topics'
 
@@ -62,7 +64,14 @@ function peopleFound(caller: Caller, { keyword, gender, relation_type, ...reques
 export const search = [
   call('search/site/keyword', { keyword: text }, ({ keyword }, caller) => {
     rememberKeyword(caller, SEARCH_KEYWORD_BIZ.SITE, keyword)
-    return { private_moments: views(caller, ownMatching(caller, keyword)) }
+    const keyDays = visibleKeyDays(caller).filter(
+      ({ ai_status, is_private, title, content, location }) =>
+        ai_status === KEY_DAY_AI_STATUS.UNKNOWN && !is_private && matches(keyword, title, content, location),
+    )
+    return {
+      private_moments: views(caller, ownMatching(caller, keyword)),
+      key_days: keyDays.map((keyDay) => keyDayView(caller, keyDay)),
+    }
   }),
 
   call(
