@@ -1,4 +1,5 @@
 import type { Handler } from '../call'
+import { assistant } from './assistant'
 import { categories } from './categories'
 import { device } from './device'
 import { inheritance } from './inheritance'
@@ -34,6 +35,7 @@ const families: Handler[][] = [
   vault,
   vaultItems,
   inheritance,
+  assistant,
 ]
 
 /** Every call by its path. */

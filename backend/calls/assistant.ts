@@ -1,0 +1,45 @@
+import { AI_IMAGE_STATUS, type AiImageStatus } from '../../contract/moments'
+import { call } from '../call'
+import { id, text } from '../forms'
+import { newId } from '../secrets'
+import { putPicture } from '../seed/objects'
+import { pictureNames } from '../seed/pictures'
+import { articleAt } from '../sites/pages'
+import { objectAt } from '../storage'
+
+const LONGEST_TITLE = 20
+const PAINTING_SECONDS = 3
+
+const titleOf = (content: string) =>
+  /[^\s，。！？；：、…,.!?;:]+/u.exec(content)?.[0].slice(0, LONGEST_TITLE) ?? ''
+
+/** What the app lets a machine do with a text or a picture. A test may order each outcome. */
+export const assistant = [
+  call('ai/title/generate', { content: text }, ({ content }, { backend }) => ({
+    title: backend.orders.nextOutcome<string>('title') ?? titleOf(content),
+  })),
+
+  call('ai/image/generate/submit', { content: text }, (_, { state, user, now }) => ({
+    task_id: state.imageTasks.add({ id: newId(), owner: user.id, created_at: now }).id,
+  })),
+
+  call('ai/image/generate/status', { task_id: id }, ({ task_id }, caller) => {
+    const { backend, state, user, now } = caller
+    const task = caller.own(state.imageTasks, task_id)
+    if (now < task.created_at + PAINTING_SECONDS) return { status: AI_IMAGE_STATUS.PROCESSING, image_url: '' }
+    const picture = pictureNames[parseInt(task_id, 16) % pictureNames.length]!
+    const image_url = putPicture(state, { webOrigin: backend.webOrigin, now }, user.id, picture)
+    const status = backend.orders.nextOutcome<AiImageStatus>('image') ?? AI_IMAGE_STATUS.COMPLETED
+    return { status, image_url }
+  }),
+
+  call('import_link', { link: text }, ({ link }, { backend }) => ({
+    content: backend.orders.nextOutcome<string>('link') ?? articleAt(backend, link.trim()),
+  })),
+
+  call('ocr', { image_url: id }, ({ image_url }, { backend, user }) => {
+    const object = objectAt(backend, image_url)
+    const found = object?.owner === user.id ? object.text : undefined
+    return { content: backend.orders.nextOutcome<string>('ocr') ?? found ?? '' }
+  }),
+]
