@@ -3,6 +3,7 @@ import { cors } from 'hono/cors'
 import type { Backend } from './backend'
 import type { Env } from './faults'
 import { analytics } from './sites/analytics'
+import { map } from './sites/map'
 import { packages } from './sites/packages'
 import { pages } from './sites/pages'
 import { storage } from './sites/storage'
@@ -10,7 +11,7 @@ import { storage } from './sites/storage'
 /** A service that is reached by plain HTTP: it adds its routes to the web host. */
 export type Site = (app: Hono<Env>, backend: Backend) => void
 
-const sites: Site[] = [storage, pages, packages, analytics]
+const sites: Site[] = [storage, pages, map, packages, analytics]
 
 export function web(backend: Backend): Hono<Env> {
   const app = new Hono<Env>()

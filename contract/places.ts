@@ -34,6 +34,9 @@ export interface PlaceCalls {
   'city/page': Call<object, CityPage>
 }
 
+/** The key that the played map service takes; the real one's is a setting of the app. */
+export const PLAYED_MAP_KEY = '5f0c2b9e7d1a48c3b6e49f02a7d8135c'
+
 /** The map service leaves an empty list where a text is unknown. */
 export type MapText = string | []
 

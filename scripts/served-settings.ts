@@ -1,4 +1,5 @@
 import type { Plugin } from 'vite'
+import { PLAYED_MAP_KEY } from '../contract/places.ts'
 
 /** Tells the served app where the played services stand, so that one build runs on any port. */
 export function servedSettings(backendPort = process.env.BACKEND_PORT ?? '5180'): Plugin {
@@ -8,6 +9,7 @@ export function servedSettings(backendPort = process.env.BACKEND_PORT ?? '5180')
     API_BASE_URL: api,
     WS_URL: `ws://localhost:${backendPort}/varnel/v1/ai/polish`,
     MAP_URL: `${web}/map`,
+    MAP_KEY: PLAYED_MAP_KEY,
     ANALYTICS_URL: `${web}/analytics`,
     WEB_HOST: web,
   }
