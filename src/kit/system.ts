@@ -45,7 +45,12 @@ declare global {
 const DEVICE_ID = 'mivra-device'
 
 const describe = (brand: string, marketName: string, model: string) => ({
-  ...{ deviceBrand: brand, brand, manufacturer: brand, marketName, deviceModel: model, model },
+  deviceBrand: brand,
+  brand,
+  manufacturer: brand,
+  marketName,
+  deviceModel: model,
+  model,
 })
 const DEVICES: Record<string, Partial<SystemInfo>> = {
   android: { system: 'Android 14', apiLevel: 34, ...describe('Mivra', '书桌手机', 'Desk') },

@@ -83,11 +83,8 @@ async function keep(content: Blob, name: string): Promise<ChosenFile> {
   // A film that this browser cannot show is still one that can be kept.
   const film = await readFilm(await displayAddress(path), true).catch(() => undefined)
   const { duration = 0, width = 0, height = 0, frame } = film ?? {}
-  return {
-    ...file,
-    ...{ kind: 'video', duration, width, height },
-    thumbnail: frame && (await files.add(PICKED, frame)),
-  }
+  const thumbnail = frame && (await files.add(PICKED, frame))
+  return { ...file, kind: 'video', duration, width, height, thumbnail }
 }
 
 async function cut(file: File, crop: Crop): Promise<Blob | undefined> {

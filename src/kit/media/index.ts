@@ -94,10 +94,12 @@ export const previewImage = controlledAsync(
             releaseBackKey()
             closed()
           }
-          const overlayStyle = { background: '#000' }
           const viewer = showImagePreview({
-            ...{ images, startPosition, overlayStyle, onClose },
+            images,
+            startPosition,
+            overlayStyle: { background: '#000' },
             closeOnPopstate: false,
+            onClose,
           })
         }),
     )

@@ -7,9 +7,11 @@ import { crashReports } from './crash-reports'
 import { deviceModule } from './device-module'
 import { pictureSelector } from './picture-selector'
 import { push } from './push'
+import { uploadEngine } from './upload-engine'
 
 standIn('animation', animation)
 standIn('picture-selector', pictureSelector)
+standIn('native-upload-engine', uploadEngine)
 standIn('UniConfirmDialogModule', confirmDialog)
 
 // These only play what a phone or a service vouches for: in production a missing plugin is missing.

@@ -69,8 +69,15 @@ export const pictureSelector = (): PictureSelectorPlugin => ({
     const source = sourceType.length === 1 ? sourceType[0] : undefined
     const chosen = await pickMedia({ count, kinds: mediaType, source, crop }, allowMixedSelection)
     const entries = chosen.map(({ path, kind, thumbnail = path, name, mimeType, size }) => ({
-      ...{ path, tempFilePath: path, mediaType: kind, thumbUrl: thumbnail, thumbTempFilePath: thumbnail },
-      ...{ name, mimeType, size, isOriginal: true },
+      path,
+      tempFilePath: path,
+      mediaType: kind,
+      thumbUrl: thumbnail,
+      thumbTempFilePath: thumbnail,
+      name,
+      mimeType,
+      size,
+      isOriginal: true,
     }))
     answer({ success: true, cancelled: !entries.length, files: entries })
   },

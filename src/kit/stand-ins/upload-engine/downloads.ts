@@ -1,0 +1,50 @@
+import { files } from '../../files'
+import { raiseNativeEvent } from '../../plugins'
+import type { DownloadRequest } from './records'
+import { receive, type TransferFailure } from './transfer'
+
+const running = new Map<string, AbortController>()
+
+/** A file appears under its path only when it is whole. */
+async function download(request: DownloadRequest, signal: AbortSignal): Promise<void> {
+  const { taskId, objectKey, headers, savePath } = request
+  const tell = (event: string, values: object) =>
+    raiseNativeEvent(`native-download-${event}`, { taskId, ...values })
+  tell('state', { state: 'downloading' })
+  try {
+    const content = await receive({
+      credential: request,
+      objectKey,
+      headers,
+      signal,
+      onProgress(sentBytes, totalBytes) {
+        const progress = totalBytes ? (sentBytes / totalBytes) * 100 : 0
+        tell('progress', { sentBytes, totalBytes, progress })
+      },
+    })
+    await files.write(savePath, content)
+    running.delete(taskId)
+    tell('complete', { savePath })
+  } catch (failure) {
+    running.delete(taskId)
+    if (signal.aborted) return tell('cancelled', { errorCode: 'CANCELLED', errorMessage: '下载已取消' })
+    const { errorCode = 'DOWNLOAD_FAILED', message } = failure as TransferFailure
+    tell('error', { errorCode, errorMessage: message })
+  }
+}
+
+export function start({ files: requests }: { files: DownloadRequest[] }): object {
+  for (const request of requests) {
+    if (running.has(request.taskId)) continue
+    const controller = new AbortController()
+    running.set(request.taskId, controller)
+    void download(request, controller.signal)
+  }
+  return { success: true }
+}
+
+export function cancel(taskId: string): object {
+  const controller = running.get(taskId)
+  controller?.abort()
+  return controller ? { success: true } : { success: false, errorMessage: '下载任务不存在' }
+}

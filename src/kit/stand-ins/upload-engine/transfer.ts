@@ -1,0 +1,91 @@
+import type { TransferCredential } from './records'
+
+export class TransferFailure extends Error {
+  constructor(
+    readonly errorCode: string,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+const WORDS: Record<string, string> = {
+  ExpiredToken: '凭证已过期',
+  AccessDenied: '没有权限 (403)',
+  NoSuchKey: '文件不存在',
+}
+
+async function refusal(status: number, answer: Blob): Promise<TransferFailure> {
+  const code = /"Code":"(\w+)"/.exec(await answer.text())?.[1] ?? `HTTP_${status}`
+  return new TransferFailure(code, WORDS[code] ?? `传输失败 (${status})`)
+}
+const unreachable = () => new TransferFailure('NETWORK_ERROR', '网络连接失败')
+
+interface Transfer {
+  credential: TransferCredential
+  objectKey: string
+  headers?: Record<string, string>
+  signal: AbortSignal
+  /** `totalBytes` is 0 while it is unknown. */
+  onProgress?: (sentBytes: number, totalBytes: number) => void
+}
+
+export const addressOf = ({ endpoint }: TransferCredential, objectKey: string): string =>
+  `${endpoint.replace(/\/+$/, '')}/${objectKey}`
+
+const headersOf = ({ credential, headers }: Transfer) => ({
+  'x-tos-access-key': credential.accessKey,
+  'x-tos-security-token': credential.securityToken,
+  ...headers,
+})
+
+export interface Upload extends Transfer {
+  content: Blob
+  /** Of the object's address, with "?". */
+  query?: string
+}
+
+/** Puts an object into the storage and answers its tag. `fetch` would tell no progress of what it sends. */
+export function send(upload: Upload): Promise<string | undefined> {
+  const { credential, objectKey, query = '', content, signal, onProgress } = upload
+  const request = new XMLHttpRequest()
+  request.open('PUT', addressOf(credential, objectKey) + query)
+  request.responseType = 'blob'
+  for (const [name, value] of Object.entries(headersOf(upload))) request.setRequestHeader(name, value)
+  request.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded, total)
+  return new Promise((resolve, reject) => {
+    signal.throwIfAborted()
+    signal.addEventListener('abort', () => request.abort(), { once: true })
+    request.onabort = () => reject(signal.reason as Error)
+    request.onerror = () => reject(unreachable())
+    request.onload = () => {
+      if (request.status === 200) resolve(/^etag: (.*)$/im.exec(request.getAllResponseHeaders())?.[1])
+      else void refusal(request.status, request.response as Blob).then(reject)
+    }
+    request.send(content)
+  })
+}
+
+/** Fetches an object. The browser keeps no copy: it would open the vault's files without a credential. */
+export async function receive(download: Transfer): Promise<Blob> {
+  const { credential, objectKey, signal, onProgress } = download
+  const options: RequestInit = { headers: headersOf(download), cache: 'no-store', signal }
+  const response = await fetch(addressOf(credential, objectKey), options).catch(() => {
+    throw unreachable()
+  })
+  if (!response.ok) throw await refusal(response.status, await response.blob())
+  const total = Number(response.headers.get('content-length'))
+  let received = 0
+  const counter = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+    transform(piece, controller) {
+      received += piece.length
+      onProgress?.(received, total)
+      controller.enqueue(piece)
+    },
+  })
+  const type = response.headers.get('content-type') ?? ''
+  const counted = new Response(response.body?.pipeThrough(counter), { headers: { 'content-type': type } })
+  return counted.blob().catch(() => {
+    throw unreachable()
+  })
+}

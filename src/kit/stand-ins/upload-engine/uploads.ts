@@ -1,0 +1,159 @@
+import { files } from '../../files'
+import { encodePicture } from '../../media/pictures'
+import type { DisposalResult, DisposeRequest, StartRequest } from './records'
+import { change, fail, saveTasks, tasks, type Task, type UploadEvent } from './tasks'
+import { addressOf, send, TransferFailure, type Upload } from './transfer'
+
+const FRAME_QUERY = '?x-tos-process=video/snapshot,t_1000,f_jpg'
+/** A browser opens few connections to one host; the app's calls need theirs. */
+const MOST_AT_ONCE = 2
+
+const running = new Map<string, AbortController>()
+const line: (() => Promise<void>)[] = []
+let busy = 0
+
+const refused = (errorCode: string, errorMessage: string) => ({ success: false, errorCode, errorMessage })
+
+export function start(request: StartRequest): object {
+  const entries = request.tasks.map((entry) => ({ ...entry, task: tasks.get(entry.taskId) }))
+  if (entries.some(({ task }) => !task)) return refused('INVALID_TASK_ID', '上传任务不存在')
+  if (entries.some(({ objectKey }) => !objectKey))
+    return refused('INVALID_OBJECT_KEY', '上传任务缺少 objectKey')
+  for (const { task, objectKey, headers, isKms = false } of entries) {
+    if (running.has(task!.taskId)) continue
+    const controller = new AbortController()
+    running.set(task!.taskId, controller)
+    const fresh = { progress: 0, sentBytes: 0, errorCode: undefined, errorMessage: undefined, url: undefined }
+    change(task!, { ...fresh, state: 'waiting', bucket: request.bucket, objectKey, isKms }, 'state')
+    line.push(() => upload(task!, request, headers, controller.signal))
+  }
+  advance()
+  return { success: true }
+}
+
+function advance(): void {
+  while (busy < MOST_AT_ONCE && line.length) {
+    busy++
+    void line.shift()!().finally(() => {
+      busy--
+      advance()
+    })
+  }
+}
+
+async function upload(
+  task: Task,
+  credential: StartRequest,
+  headers: Record<string, string> | undefined,
+  signal: AbortSignal,
+): Promise<void> {
+  // Nothing of a cancelled upload may touch the task again: it may have been started anew.
+  const step = (values: Partial<Task>, event: UploadEvent) => {
+    signal.throwIfAborted()
+    change(task, values, event)
+  }
+  const objectKey = task.objectKey!
+  const put = (content: Blob, more: Pick<Upload, 'query' | 'onProgress'>) => {
+    const type = { 'content-type': content.type || 'application/octet-stream' }
+    return send({ credential, objectKey, headers: { ...type, ...headers }, content, signal, ...more })
+  }
+  try {
+    const source = await files.read(task.source).catch(() => {
+      throw new TransferFailure('file_not_found', '文件不存在或已被移除')
+    })
+    const isPicture = task.mediaType === 'image' && objectKey.endsWith('.jpg')
+    if (isPicture) step({ state: 'compressing' }, 'state')
+    const content = isPicture ? await toJpeg(source, credential.compressImage) : source
+    step({ state: 'uploading', totalBytes: content.size }, 'state')
+    if (task.mediaType === 'video' && task.thumbPath) {
+      await put(await files.read(task.thumbPath), { query: FRAME_QUERY })
+    }
+    const etag = await put(content, {
+      onProgress(sentBytes, totalBytes) {
+        step({ sentBytes, totalBytes, progress: Math.floor((sentBytes / totalBytes) * 100) }, 'progress')
+      },
+    })
+    const url = addressOf(credential, objectKey)
+    running.delete(task.taskId)
+    step(
+      { state: 'success', progress: 100, sentBytes: content.size, retryable: false, etag, url },
+      'complete',
+    )
+  } catch (failure) {
+    if (signal.aborted) return
+    running.delete(task.taskId)
+    const isKnown = failure instanceof TransferFailure
+    fail(task, isKnown ? failure : new TransferFailure('UPLOAD_FAILED', (failure as Error).message))
+  }
+}
+
+/** Pictures leave without the place and the camera that theirs may name; what cannot be read leaves as it is. */
+const toJpeg = (source: Blob, isCompressed = true): Promise<Blob> =>
+  encodePicture(source, isCompressed ? 0.8 : 0.95).catch(() => source)
+
+function stop(taskId: string): boolean {
+  running.get(taskId)?.abort()
+  return running.delete(taskId)
+}
+
+export function cancel(taskId: string): object {
+  const task = tasks.get(taskId)
+  if (!task) return refused('INVALID_TASK_ID', '上传任务不存在')
+  if (stop(taskId)) change(task, { state: 'cancelled', progress: 0, sentBytes: 0 }, 'cancelled')
+  return { success: true }
+}
+
+export function clear(taskId: string): object {
+  stop(taskId)
+  tasks.delete(taskId)
+  void saveTasks()
+  return { success: true }
+}
+
+/** Deletes only copies of our own, never what belongs to the album. */
+async function deleteOwn(path?: string): Promise<number> {
+  if (!path || !files.toAppPath(path).startsWith('_doc/') || !(await files.exists(path))) return 0
+  await files.remove(path)
+  return 1
+}
+
+export async function dispose(request: DisposeRequest): Promise<DisposalResult> {
+  const result: DisposalResult = {
+    success: true,
+    deletedCount: 0,
+    skippedCount: 0,
+    cancelledCount: 0,
+    deletedTaskFileCount: 0,
+    deletedSourceFileCount: 0,
+    removedRecordCount: 0,
+    tasks: [],
+  }
+  const skip = (taskId: string, reason: string) => {
+    result.skippedCount++
+    result.tasks.push({ taskId, removed: false, skipped: true, reason })
+  }
+  for (const taskId of request.taskIds) {
+    const task = tasks.get(taskId)
+    const isRunning = running.has(taskId)
+    if (!task) skip(taskId, 'not_found')
+    else if (isRunning && !request.cancelActive) skip(taskId, 'active')
+    else {
+      if (isRunning) {
+        cancel(taskId)
+        result.cancelledCount++
+      }
+      const source = request.cleanupSource ? await deleteOwn(task.source) : 0
+      const frame = request.cleanupSource ? await deleteOwn(task.thumbPath) : 0
+      result.deletedSourceFileCount += source
+      result.deletedTaskFileCount += frame
+      result.deletedCount += source + frame
+      if (request.removeRecord) {
+        clear(taskId)
+        result.removedRecordCount++
+      }
+      if (request.cleanupSource && !source) skip(taskId, 'not_owned')
+      else result.tasks.push({ taskId, removed: true, skipped: false })
+    }
+  }
+  return result
+}
