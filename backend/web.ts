@@ -7,11 +7,12 @@ import { map } from './sites/map'
 import { packages } from './sites/packages'
 import { pages } from './sites/pages'
 import { storage } from './sites/storage'
+import { vaultTemplates } from './sites/vault-templates'
 
 /** A service that is reached by plain HTTP: it adds its routes to the web host. */
 export type Site = (app: Hono<Env>, backend: Backend) => void
 
-const sites: Site[] = [storage, pages, map, packages, analytics]
+const sites: Site[] = [storage, pages, map, packages, analytics, vaultTemplates]
 
 export function web(backend: Backend): Hono<Env> {
   const app = new Hono<Env>()
