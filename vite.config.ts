@@ -19,6 +19,8 @@ export default defineConfig(({ mode }) => ({
     __CONTROLS__: mode !== 'production',
     __STAND_INS__: mode !== 'production',
   },
+  // Pages load when first opened; what they need is prepared before, or the first opening would reload the app.
+  optimizeDeps: { entries: ['index.html', 'src/**/*.vue', 'src/kit/**/!(*.test).ts'] },
   css: { postcss: { plugins: [layoutUnits()] } },
   build: {
     outDir: mode === 'production' ? 'dist/app' : `dist/${mode}`,
