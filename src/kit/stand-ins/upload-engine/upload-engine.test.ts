@@ -38,8 +38,9 @@ beforeEach(async () => {
   received = []
   told.length = 0
   for (const event of EVENTS) nativeEvents()!.addEventListener!(event, listen)
-  cdp().on('Fetch.requestPaused', play)
+  // Awaited first: two calls at once would each open a session, and only one of them hears.
   await cdp().send('Fetch.enable', { patterns: [{ urlPattern: `${STORAGE}/*` }] })
+  cdp().on('Fetch.requestPaused', play)
 })
 afterEach(async () => {
   for (const event of EVENTS) nativeEvents()!.removeEventListener!(event, listen)
