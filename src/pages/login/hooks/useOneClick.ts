@@ -80,7 +80,7 @@ export function useOneClick() {
       toast('登录失败，请重试')
     } catch (failure) {
       log.error('not led on:', failure)
-      toast('登录异常，请重试')
+      if (page.isOpen()) toast('登录异常，请重试')
       closeAuthPage()
     }
     return false
