@@ -38,6 +38,7 @@ export function useHomeTabs(load = loadPane) {
     await switchTab(tab)
     await panes[tab]?.resetRefreshState?.()
     void panes[tab]?.refreshProfileInfo?.()
+    await painted()
     report({ switchTime: Date.now() - startedAt })
   }
 

@@ -1,0 +1,152 @@
+import { MOMENT_BIZ, PSEUDO_TAG, type HomePage, type Moment, type MomentTag } from '@contract/moments'
+import { storeToRefs } from 'pinia'
+import { computed, ref, shallowRef, watch } from 'vue'
+import { distinct, usePagedList, type ListPage } from '@/hooks/usePagedList'
+import { useMomentTagStore } from '@/store/modules/moment-tag'
+import { useUserStore } from '@/store/modules/user'
+import {
+  clearHomeMomentListCaches,
+  readHomeMomentListCache,
+  readHomePageCache,
+  writeHomeMomentListCache,
+  writeHomePageCache,
+} from '@/utils/home-page-cache'
+import { call } from '@/utils/request'
+
+type Change = (moments: Moment[]) => Moment[]
+
+const PAGE_SIZE = 10
+const timeOf = ({ moment_time }: Moment) => Number(moment_time) || 0
+const newestFirst = (one: Moment, other: Moment) => timeOf(other) - timeOf(one)
+
+/** The person's own moments of one tag, his tags, and the moments that he marked as featured. */
+export function useMomentList() {
+  const user = useUserStore()
+  const tagStore = useMomentTagStore()
+  const { tags } = storeToRefs(tagStore)
+  const userId = computed(() => user.userInfo?.id ?? '')
+  const tagId = ref('')
+  const featuredMoments = shallowRef<Moment[]>([])
+
+  /** Whether the next first page comes in one answer with the tags and the featured moments. */
+  let isHome = true
+  const isFirstTag = () => tagId.value === (tags.value[0]?.id ?? '')
+  const askedTag = () => (tagId.value === PSEUDO_TAG.ALL ? '' : tagId.value)
+
+  const list = usePagedList<Moment>({
+    fullPage: PAGE_SIZE,
+    order: newestFirst,
+    recall(cursor) {
+      if (!cursor && isHome) return showHome(readHomePageCache(userId.value))
+      return pageOf(readHomeMomentListCache(userId.value, { tagId: askedTag(), cursor }))
+    },
+    async fetch(cursor) {
+      const home = !cursor && isHome && (await fetchHome())
+      if (home) return home
+      const [owner, tag_id] = [userId.value, askedTag()]
+      const request = { biz: MOMENT_BIZ.PERSONAL, cursor, tag_id, limit: String(PAGE_SIZE) }
+      const [, page] = await call('moments', request)
+      writeHomeMomentListCache(owner, page, { tagId: tag_id, cursor })
+      return pageOf(page)
+    },
+  })
+
+  const pageOf = (page: HomePage['personal_moments']): ListPage<Moment> | undefined =>
+    page && { items: page.moments, next: page.next_cursor }
+
+  function showHome(home: HomePage | undefined): ListPage<Moment> | undefined {
+    if (!home) return undefined
+    featuredMoments.value = home.featured_moments ?? home.moments ?? []
+    showTags(home.moment_tags ?? [])
+    return pageOf(home.personal_moments ?? {})
+  }
+
+  let homeTurn = 0
+  async function fetchHome(): Promise<ListPage<Moment> | undefined> {
+    const [turn, owner] = [++homeTurn, userId.value]
+    const [, home] = await call('home_page', {}, { isShowToast: false })
+    if (!home || turn !== homeTurn) return pageOf(home?.personal_moments)
+    writeHomePageCache(owner, home)
+    writeHomeMomentListCache(owner, home.personal_moments)
+    return showHome(home)
+  }
+
+  function showTags(now: MomentTag[]): void {
+    tagStore.setTags(now)
+    if (!tagId.value) tagId.value = now[0]?.id ?? ''
+    else if (!now.some(({ id }) => id === tagId.value)) chooseTag(now[0]?.id ?? '')
+  }
+
+  async function fetchTags(): Promise<void> {
+    const [, data] = await call('moment/tags', { include_untag: false })
+    if (data?.tags) showTags(data.tags)
+  }
+
+  function chooseTag(id: string): void {
+    tagId.value = id
+    isHome = !id
+    list.reset()
+    void list.loadMore()
+  }
+
+  function refresh(): Promise<void> {
+    isHome = isFirstTag()
+    return list.refresh()
+  }
+
+  /** The same without a sign, after a change that was made elsewhere. */
+  function renew(): Promise<void> {
+    isHome = isFirstTag()
+    return list.renew()
+  }
+
+  /** Changes moments wherever they show, and in what is kept for the next start. */
+  function change(how: Change): void {
+    list.change(how)
+    const known = distinct([...how(featuredMoments.value), ...list.items.value])
+    const featured = known
+      .filter(({ is_featured }) => is_featured)
+      .sort(newestFirst)
+      .slice(0, PAGE_SIZE)
+    featuredMoments.value = featured
+
+    clearHomeMomentListCaches(userId.value)
+    const home = readHomePageCache(userId.value)
+    const { moments = [], next_cursor } = home?.personal_moments ?? {}
+    if (!home) return
+    writeHomePageCache(userId.value, {
+      ...home,
+      featured_moments: featured,
+      personal_moments: { moments: how(moments), next_cursor },
+    })
+  }
+
+  const patch = (id: string, wanted: Partial<Moment>) =>
+    change((moments) => moments.map((moment) => (moment.id === id ? { ...moment, ...wanted } : moment)))
+
+  const remove = (id: string) => change((moments) => moments.filter((moment) => moment.id !== id))
+
+  /** A moment as another page knows it now; one that isn't listed yet comes first. */
+  function put(moment: Moment): void {
+    if (list.items.value.some(({ id }) => id === moment.id)) patch(moment.id!, moment)
+    else list.change((moments) => [moment, ...moments])
+  }
+
+  watch(
+    userId,
+    (id) => {
+      list.reset()
+      featuredMoments.value = []
+      tagId.value = ''
+      isHome = true
+      if (id) void list.loadMore()
+    },
+    { immediate: true },
+  )
+
+  return {
+    ...list,
+    ...{ tags, tagId, featuredMoments },
+    ...{ chooseTag, fetchTags, fetchHome, refresh, renew, patch, remove, put },
+  }
+}

@@ -1,0 +1,52 @@
+import type { Moment } from '@contract/moments'
+import { ref } from 'vue'
+import { useMomentActions } from '@/hooks/useMomentActions'
+import { navigateTo } from '@/kit/pages'
+import { getInitialHasMedia, holds, momentMediaToEditorMedia } from '@/utils/moment'
+import { call } from '@/utils/request'
+import { shareOwnMoment } from '@/utils/share-story'
+import { toastHelper } from '@/utils/toast'
+import type { useMomentList } from './useMomentList'
+
+/** How long a deleted card takes to go, in ms. */
+const LEAVING = 300
+
+/** What a long press on a moment of the list offers. */
+export function useMomentMenu({ patch, remove, fetchHome }: ReturnType<typeof useMomentList>) {
+  const showDeleteDialog = ref(false)
+  const leavingId = ref('')
+  const menu = useMomentActions({
+    patch,
+    edit,
+    share: shareOwnMoment,
+    remove: () => (showDeleteDialog.value = true),
+  })
+
+  function edit(moment: Moment): void {
+    const initialHasMedia = getInitialHasMedia(moment)
+    const query = `id=${moment.id}&isPublic=0&forcePrivate=1&initialHasMedia=${initialHasMedia ? 1 : 0}`
+    navigateTo({
+      url: `/pages/moment-editor/index?${query}`,
+      success: ({ eventChannel }) =>
+        eventChannel.emit('moment-editor:init', {
+          initialHasMedia,
+          initialMedia: momentMediaToEditorMedia(moment),
+        }),
+    })
+  }
+
+  async function deleteCurrent(): Promise<void> {
+    const { id = '' } = menu.currentItem.value
+    toastHelper.showLoading('删除中...')
+    const isGone = await holds(await call('moment/delete', { id }), id, (moment) => !moment)
+    toastHelper.hideLoading()
+    if (!isGone) return
+    toastHelper.showToast({ title: '删除成功', icon: 'success' })
+    leavingId.value = id
+    await new Promise((resolve) => setTimeout(resolve, LEAVING))
+    remove(id)
+    void fetchHome()
+  }
+
+  return { ...menu, showDeleteDialog, leavingId, deleteCurrent }
+}
