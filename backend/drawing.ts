@@ -5,19 +5,28 @@ import { dirname, join } from 'node:path'
 import type { Backend } from './backend'
 import type { StoredObject } from './records'
 import { newId } from './secrets'
+import { writePaper } from './seed/papers'
 import { drawPicture } from './seed/pictures'
 import { fileOf } from './storage'
 
 const CLIP = join(import.meta.dirname, 'seed/clip.mp4')
 
-/** Makes the file of a drawn picture, or of the clip, when somebody first looks at it: so the first start stays quick. */
+const drawPng = async (name: string) =>
+  (await renderAsync(drawPicture(name), { font: { loadSystemFonts: false } })).asPng()
+
+/** What a thing of the seed is made by: photos are painted, papers written. */
+const makers = {
+  image: drawPng,
+  video: () => readFile(CLIP),
+  application: async (name: string) => writePaper(name),
+}
+
+/** Makes the file of such a thing when somebody first looks at it: so the first start stays quick. */
 export async function ensureDrawn(backend: Backend, object: StoredObject): Promise<void> {
   const file = fileOf(backend, object.id)
   if (!object.drawing || existsSync(file)) return
-  const isFilm = object.mime.startsWith('video/')
-  const bytes = isFilm
-    ? await readFile(CLIP)
-    : (await renderAsync(drawPicture(object.drawing), { font: { loadSystemFonts: false } })).asPng()
+  const kind = object.mime.split('/')[0] as keyof typeof makers
+  const bytes = await makers[kind](object.drawing)
   const arriving = `${file}.${newId()}`
   await mkdir(dirname(file), { recursive: true })
   await writeFile(arriving, bytes)

@@ -3,12 +3,12 @@ import { call } from '../call'
 import { id, text } from '../forms'
 import { newId } from '../secrets'
 import { putPicture } from '../seed/objects'
-import { pictureNames } from '../seed/pictures'
 import { articleAt } from '../sites/pages'
 import { objectAt } from '../storage'
 
 const LONGEST_TITLE = 20
 const PAINTING_SECONDS = 3
+const PAINTINGS = ['rainbow', 'lighthouse', 'cherry-blossom', 'terraces', 'autumn-moon']
 
 const titleOf = (content: string) =>
   /[^\s，。！？；：、…,.!?;:]+/u.exec(content)?.[0].slice(0, LONGEST_TITLE) ?? ''
@@ -27,7 +27,7 @@ export const assistant = [
     const { backend, state, user, now } = caller
     const task = caller.own(state.imageTasks, task_id)
     if (now < task.created_at + PAINTING_SECONDS) return { status: AI_IMAGE_STATUS.PROCESSING, image_url: '' }
-    const picture = pictureNames[parseInt(task_id, 16) % pictureNames.length]!
+    const picture = PAINTINGS[parseInt(task_id, 16) % PAINTINGS.length]!
     const image_url = putPicture(state, { webOrigin: backend.webOrigin, now }, user.id, picture)
     const status = backend.orders.nextOutcome<AiImageStatus>('image') ?? AI_IMAGE_STATUS.COMPLETED
     return { status, image_url }

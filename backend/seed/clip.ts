@@ -3,9 +3,14 @@ import { SLOTS } from '../storage'
 import type { SeedContext } from '.'
 
 /** The one film of the seed, as if its owner had taken it, with the frame that the storage gives for it. */
-export function putClip(state: State, { webOrigin }: SeedContext, owner: string): string {
-  const id = `${SLOTS.open}/${owner}/kites.mp4`
-  const object = { owner, is_vault: false, size: 0 }
+export function putClip(
+  state: State,
+  { webOrigin }: SeedContext,
+  owner: string,
+  slot: keyof typeof SLOTS = 'open',
+): string {
+  const id = `${SLOTS[slot]}/${owner}/kites.mp4`
+  const object = { owner, is_vault: slot === 'vault', size: 0 }
   state.objects.add({ ...object, id, mime: 'video/mp4', drawing: 'clip' })
   state.objects.add({ ...object, id: `${id}?video/snapshot`, mime: 'image/png', drawing: 'clip' })
   return `${webOrigin}/${id}`

@@ -1,4 +1,5 @@
 import { clipSize, drawClip } from './pictures-clip'
+import { documents } from './pictures-documents'
 import { landscape } from './pictures-landscape'
 import { shuffle } from './pictures-parts'
 import { drawAvatar } from './pictures-people'
@@ -13,6 +14,7 @@ const photos = new Map<string, { size: Size; draw: () => string }>()
 const albums: [Size, Record<string, () => string>][] = [
   [[1200, 675], wide],
   [[1200, 900], landscape],
+  [[1200, 900], documents],
   [[900, 1200], upright],
   [[1000, 1000], square],
 ]
