@@ -8,6 +8,7 @@ import type { Context } from 'hono'
 import type { Backend } from '../backend'
 import { ensureDrawn } from '../drawing'
 import { faulty, type Env } from '../faults'
+import { fitted } from '../fitting'
 import type { StoredObject } from '../records'
 import { newId } from '../secrets'
 import { fileOf, isShared, isSigned, rightOf, SLOTS, VAULT_HEADERS } from '../storage'
@@ -98,7 +99,8 @@ async function get(backend: Backend, context: Request): Promise<Response> {
   const asked = objects.get(key)
   if (!asked && isFrame) return context.body(NEUTRAL_JPEG, 200, { 'content-type': 'image/jpeg' })
   await ensureDrawn(backend, asked!)
-  return sendFile(context, fileOf(backend, key), asked!.mime)
+  const file = await fitted(fileOf(backend, key), context.req.query('x-tos-process'))
+  return sendFile(context, file, asked!.mime)
 }
 
 /** The whole file, or the range that a video player asks for. */
