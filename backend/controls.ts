@@ -9,6 +9,7 @@ import type { Env } from './faults'
 import { parseJson } from './forms'
 import type { Fault } from './orders'
 import type { Stored } from './records'
+import { sendReminders } from './reminders'
 import { newId } from './secrets'
 import type { SeedName } from './seed'
 import { defaultSettings, newSealingKey, removeWithAll, type State } from './state'
@@ -119,7 +120,10 @@ export function controls(backend: Backend): Hono<Env> {
       backend.orders.log.map((entry) => ({ ...entry, body: parseJson(entry.body) ?? entry.body })),
     ),
   )
-  app.get('/outbox', (context) => context.json(backend.state.outbox))
+  app.get('/outbox', (context) => {
+    sendReminders(backend)
+    return context.json(backend.state.outbox)
+  })
   // `record` names a collection; with `phone` only what that user owns, with `id` that one.
   app.get('/state', (context) => {
     const { phone, record = 'accounts', id } = context.req.query()

@@ -207,18 +207,21 @@ export function recognise(keyDay: StoredKeyDay, now: number): Partial<StoredKeyD
   const text = keyDay.texts.join('，')
   if (!/[\p{L}\p{N}]/u.test(text)) return { ai_status: KEY_DAY_AI_STATUS.FAILED }
 
-  const sentence = new Sentence(plain(text))
+  const sentences = keyDay.texts.map((text) => new Sentence(plain(text)))
+  /** A later text corrects an earlier one. */
+  const read = <T>(find: (sentence: Sentence) => T | undefined) =>
+    sentences.map(find).findLast((found) => found !== undefined)
   const known = keyDay.start_time ? readTime(keyDay.start_time) : undefined
-  const reminder = reminderIn(sentence)
-  const time = timeIn(sentence)
-  const found = dayIn(sentence, todayAt(now))
+  const reminder = read(reminderIn)
+  const time = read(timeIn)
+  const found = read((sentence) => dayIn(sentence, todayAt(now)))
   const day = found?.day ?? known?.startOf('day')
 
   const type = wordIn(TYPE_WORDS, text) ?? (keyDay.type || KEY_DAY_TYPE.SCHEDULE)
   const isYearly = type === KEY_DAY_TYPE.BIRTHDAY || type === KEY_DAY_TYPE.ANNIVERSARY
   const recognised = {
     type,
-    title: titleOf(sentence.rest) || keyDay.title || TYPE_NAMES.get(type)!,
+    title: titleOf(sentences.map(({ rest }) => rest).join('，')) || keyDay.title || TYPE_NAMES.get(type)!,
     recurrent: wordIn(RECURRENT_WORDS, text) ?? (isYearly ? RECURRENT.YEARLY : keyDay.recurrent),
   }
   if (!day) return { ...recognised, ai_status: KEY_DAY_AI_STATUS.PENDING, ask: QUESTION }
