@@ -155,7 +155,9 @@ const openSettings = (operation: string) =>
 export const openAppSettings = openSettings('openAppSettings')
 export const openNotificationSettings = openSettings('openNotificationSettings')
 
+/** Hides the status bar. The phone that a desk draws has none over the app, and must not fill the monitor. */
 export const fullScreen = controlled('system.fullScreen', (on: boolean): void => {
+  if (window.self !== window.top) return
   const change = on ? document.documentElement.requestFullscreen?.() : document.exitFullscreen?.()
   change?.catch(() => {})
 })
