@@ -25,10 +25,10 @@ const UNITS = {
   [RECURRENT.YEARLY]: 'year',
 } as const
 
-/** The same day of each lunar month, or of one month in each year, over the three years around `today`. */
-function lunarDays(start: Dayjs, today: Dayjs, isMonthly: boolean): Dayjs[] {
+/** The same day of each lunar month, or of one month in each year, over the three years around `day`. */
+function lunarTimes(start: Dayjs, day: Dayjs, isMonthly: boolean): Dayjs[] {
   const first = toLunar(dayOf(start))
-  const year = toLunar(dayOf(today))?.year
+  const year = toLunar(dayOf(day))?.year
   if (!first || !year) return []
   return [year - 1, year, year + 1]
     .flatMap(lunarMonths)
@@ -37,16 +37,17 @@ function lunarDays(start: Dayjs, today: Dayjs, isMonthly: boolean): Dayjs[] {
     .map((day) => dayjs.utc(`${day} ${start.format('HH:mm:ss')}`))
 }
 
-/** Times before and after `today` at which the key day happens, in order; never one before its first time. */
-function timesAround({ start_time, recurrent, day_type }: StoredKeyDay, today: Dayjs): Dayjs[] {
+/** Times before and after `day` at which the key day happens, in order; never one before its first time. */
+function timesAround({ start_time, recurrent, day_type }: StoredKeyDay, day: Dayjs): Dayjs[] {
   const start = readTime(start_time)
   if (!recurrent) return [start]
   const unit = UNITS[recurrent]
+  const middle = day.isBefore(start) ? start : day
   const isLunar = day_type === DAY_TYPE.LUNAR && (unit === 'month' || unit === 'year')
-  const nearest = Math.round(today.diff(start, unit, true))
-  const times = isLunar
-    ? lunarDays(start, today, unit === 'month')
-    : [-1, 0, 1].map((step) => start.add(nearest + step, unit))
+  const lunar = isLunar ? lunarTimes(start, middle, unit === 'month') : []
+  const nearest = Math.round(middle.diff(start, unit, true))
+  // Outside the years of the lunar calendar the solar one has to do.
+  const times = lunar.length ? lunar : [-1, 0, 1].map((step) => start.add(nearest + step, unit))
   return times.filter((time) => !time.isBefore(start))
 }
 

@@ -94,7 +94,7 @@ const mondayOf = (day: Dayjs) => day.subtract((day.day() + 6) % 7, 'day')
 
 const exactDays: DayWords[] = [
   [
-    /(农历|阴历)?(?:(\d{4})年)?(\d{1,2})月(\d{1,2})[日号]?/g,
+    /(农历|阴历)?(?:(\d{4})年)?(?<!\d)(1[0-2]|0?[1-9])月(3[01]|[12]\d|0?[1-9])(?!\d)[日号]?/g,
     ([, lunar, year, month, date], today) => {
       const isLunar = Boolean(lunar)
       const dayIn = (year: number) => {
@@ -113,7 +113,7 @@ const exactDays: DayWords[] = [
       return next && { day: next, isLunar }
     },
   ],
-  [/(\d+)天[之以]?后/g, ([, days], today) => ({ day: today.add(Number(days), 'day') })],
+  [/(\d{1,4})天[之以]?后/g, ([, days], today) => ({ day: today.add(Number(days), 'day') })],
   [
     /大后天|[前昨今明后每]天/g,
     ([word], today) => ({ day: today.add(RELATIVE_DAYS[word as keyof typeof RELATIVE_DAYS], 'day') }),
@@ -129,7 +129,7 @@ const exactDays: DayWords[] = [
 
 const daysOfMonth: DayWords[] = [
   [
-    /(?:每个?月)?(\d{1,2})[号日]/g,
+    /(?:每个?月)?(3[01]|[12]\d|0?[1-9])[号日]/g,
     ([, date], today) => {
       const months = [0, 1].map((step) => today.date(1).add(step, 'month'))
       const days = months.map((month) => month.date(Math.min(Number(date), month.daysInMonth())))
@@ -176,7 +176,7 @@ function timeIn(sentence: Sentence): number | undefined {
 /** `undefined` when the sentence doesn't speak of one. */
 function reminderIn(sentence: Sentence): ((start: Dayjs) => KeyDayReminder) | undefined {
   const way = /(短信|电话|闹钟)提醒/.exec(sentence.rest)?.[1] as keyof typeof WAYS | undefined
-  const advance = sentence.take(/提前(\d+)个?(天|小时|分钟)/g)
+  const advance = sentence.take(/提前(\d{1,3})个?(天|小时|分钟)/g)
   const isAsked = sentence.take(/(?:请|记得)?[用发打]?(?:短信|电话|闹钟)?提醒(?:我|一下)*/g)
   if (!advance && !isAsked) return undefined
   const reminder_types = [way ? WAYS[way] : REMINDER_TYPE.OFFLINE_PUSH]

@@ -108,7 +108,7 @@ export const inheritance = [
       return { ...sent, id, owner: user.id }
     })
     const ids = new Set([...known, ...saved].map(({ id }) => id))
-    if (ids.size > MOST_HEIRS) refuse(`最多设置${MOST_HEIRS}位继承人`)
+    if (ids.size > Math.max(known.length, MOST_HEIRS)) refuse(`最多设置${MOST_HEIRS}位继承人`)
     for (const heir of saved) state.heirs.add(heir)
   }),
 
