@@ -3,7 +3,15 @@ import prettier from 'eslint-config-prettier'
 import ts from 'typescript-eslint'
 
 // The floors of the house, lowest first: a floor imports only from itself and the floors below.
-const floors = [['kit'], ['config', 'utils', 'mocks'], ['store'], ['hooks'], ['components'], ['pages']]
+const floors = [
+  ['kit'],
+  ['config', 'utils', 'mocks'],
+  ['store'],
+  ['hooks'],
+  ['components'],
+  ['pages'],
+  ['app'],
+]
 
 const browserGlobals = [
   'window',
@@ -35,9 +43,12 @@ const importRules = floors.map(([first, ...rest], level) => ({
                 .map((floor) => `@/${floor}/**`),
               '@/App.vue',
               '@/main',
-              '@/pages',
             ],
             message: 'Imports go down the house, never up.',
+          },
+          {
+            group: ['@/pages/**/parts/**', '@/pages/**/hooks/**', '@/pages/**/services/**'],
+            message: "Take only what the other page's index.ts offers.",
           },
           { group: ['../../*/../**'], message: 'Use the @/ alias.' },
         ],

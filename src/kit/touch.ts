@@ -32,11 +32,14 @@ export interface TouchHandlers {
 const LONG_PRESS = 500
 /** A finger this near to its start, in px, counts as still. */
 const STILL = 10
+/** By then, in ms, a lifted finger has given its click. */
+const CLICK_DELAY = 50
 
 /** Who claimed the finger that is down, and whether an element waits for its long press. */
 let owner: Element | undefined
 let isAwaited = false
-const forget = () => {
+const forget = ({ isPrimary }: PointerEvent) => {
+  if (!isPrimary) return
   owner = undefined
   isAwaited = false
 }
@@ -85,7 +88,7 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
     if (event.pointerId !== down.pointerId) return
     finish(event, 'end')
     if (hasMoved) swallowClick()
-    else if (wasLong && event.pointerType === 'touch') (event.target as HTMLElement).click()
+    else if (wasLong) ensureClick(event.target as HTMLElement)
   }
   const lose = (event: PointerEvent) => {
     if (event.pointerId === down.pointerId) finish(event, 'cancel')
@@ -102,6 +105,12 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
   addEventListener('pointerup', lift)
   addEventListener('pointercancel', lose)
   handlers().start?.(at(down))
+}
+
+/** Some engines give no click to a finger that pressed long. */
+function ensureClick(target: HTMLElement): void {
+  const click = setTimeout(() => target.click(), CLICK_DELAY)
+  addEventListener('click', () => clearTimeout(click), { capture: true, once: true })
 }
 
 /** The mouse clicks after a drag, a finger does not. */

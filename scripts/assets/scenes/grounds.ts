@@ -1,4 +1,5 @@
 import { linearGradient, palette, type Assets } from '../kit.ts'
+import { dragon, dragonFills } from '../mascot.ts'
 import { cloud, fadeOut, glint, glow, shadow } from '../scenery.ts'
 
 const broad = { width: 750, density: 1, lossless: true }
@@ -52,13 +53,19 @@ const tabBar = 'M-40 40H564.3A22 22 0 0 1 586.2 63.8A64 64 0 1 0 713.8 63.8A22 2
 export const grounds: Assets = {
   'auth/auth_bg.png': {
     ...broad,
+    density: 2,
     height: 1624,
     svg:
       fill(1624, ['#ffffff', '#eefbf8', '#d9f6ee', '#eef9ff'], [0, 0, 0.3, 1]) +
       glow(90, 90, 520, '#ffffff', 0.95) +
       glow(660, 520, 430, '#b9f3e5', 0.55) +
       glow(90, 1260, 460, '#c4e6ff', 0.5) +
-      glow(640, 1580, 380, '#ffe9c9', 0.45),
+      dragonFills +
+      glow(375, 560, 300, '#ffffff', 0.9) +
+      cloud(375, 700, 2.2, '#fff', 0.95) +
+      `<g transform="translate(375 520) scale(1.35)">${dragon('happy')}</g>` +
+      glint(560, 430, 20, '#fff') +
+      glint(196, 500, 14, '#fff'),
   },
   'header/home_header_bg.png': {
     ...broad,

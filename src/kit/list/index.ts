@@ -4,7 +4,7 @@
  *   <RecycleList :items="moments" :load-more-offset="2000" @load-more="loadMore" @scroll="onScroll">
  *     <template #refresh><RefreshHeader :refreshing @refresh="refresh">下拉刷新</RefreshHeader></template>
  *     <template #header> what scrolls above the rows </template>
- *     <template #sticky> a bar that stays at the top; `--list-sticky-top` moves it down </template>
+ *     <template #sticky="{ isPinned }"> a bar that stays at the top; `--list-sticky-top` moves it down </template>
  *     <template #default="{ item }"><MomentCard :moment="item" /></template>
  *     <template #footer> what follows the rows: end line, empty state, spacer </template>
  *   </RecycleList>
@@ -16,9 +16,11 @@
  */
 export { default as RecycleList } from './RecycleList.vue'
 export { default as RefreshHeader } from './RefreshHeader.vue'
-export { rowState } from './ListRows'
+export { rowState } from './ListRow'
 
 export interface RecycleListHandle {
   resetLoadMore(): void
   scrollToTop(animated?: boolean): void
+  /** For other rows under a pinned bar: to be read from their beginning. */
+  scrollToRows(): void
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { cdp } from 'vitest/browser'
-import { createApp, defineComponent, h, nextTick, reactive, ref, type App } from 'vue'
+import { createApp, defineComponent, h, nextTick, reactive, ref, type App, type Component } from 'vue'
 import { RecycleList, RefreshHeader, rowState, type RecycleListHandle } from './index'
 
 interface Item {
@@ -46,8 +46,8 @@ beforeEach(async () => {
   document.body.innerHTML = '<div id="app" style="position: fixed; inset: 0; height: 800px"></div>'
   app = createApp(() =>
     h(
-      RecycleList<Item>,
-      { ref: handle as never, items: host.items, loadMoreOffset: 500, onLoadMore: () => host.asked++ },
+      RecycleList as Component,
+      { ref: handle, items: host.items, loadMoreOffset: 500, onLoadMore: () => host.asked++ },
       {
         refresh: () =>
           h(
@@ -60,7 +60,7 @@ beforeEach(async () => {
             () => h('p', { style: 'height: 60px' }),
           ),
         header: () => h('h1', { style: 'height: 100px' }),
-        default: ({ item }) => h(Row, { item }),
+        default: ({ item }: { item: Item }) => h(Row, { item }),
       },
     ),
   )
@@ -169,9 +169,16 @@ test('pulling refreshes beyond 60 px and closes when the host does not begin', a
   await expect.poll(() => header.offsetHeight, { timeout: 3000 }).toBe(0)
 })
 
+interface Fingers {
+  send(method: string, options: object): Promise<unknown>
+}
+
 async function swipe(from: number, to: number) {
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    cdp().send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 100, y }] })
+    (cdp() as unknown as Fingers).send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: y === undefined ? [] : [{ x: 100, y }],
+    })
   await touch('touchStart', from)
   for (let step = 1; step <= 10; step++) await touch('touchMove', from + ((to - from) * step) / 10)
   await touch('touchEnd')

@@ -149,7 +149,7 @@ export function useRowWindow(
 
   function settle(): void {
     // Measuring in a hidden page would lay it out.
-    if (!scroller.value?.checkVisibility()) return
+    if (!scroller.value?.checkVisibility({ contentVisibilityAuto: true })) return
     const fresh = [...drawn].filter(([key]) => !heights.has(key))
     remember(fresh.map(([key, element]) => [key, element.getBoundingClientRect().height]))
     draw()

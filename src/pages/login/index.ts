@@ -2,5 +2,4 @@
 export { default as DialogCard } from './parts/DialogCard.vue'
 export { default as WideButton } from './parts/WideButton.vue'
 export { openProtocol } from './agreement'
-export { useThisPage } from './hooks/useThisPage'
 export { useOneClick } from './hooks/useOneClick'

@@ -1,12 +1,11 @@
 import { computed, onMounted, onUnmounted, ref } from 'vue'
 import { BiometricAuthBridge, resolveStartupAuthMethod } from '@/hooks/use-biometric'
+import { useThisPage } from '@/hooks/useThisPage'
 import { closeSplash } from '@/kit/app'
 import { bus } from '@/kit/bus'
-import { logger } from '@/kit/log'
 import { onBackPress, onLoad, onShow, pageList, setPopGesture } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
-import { insist } from '@/utils/insist'
 import { guardedNavigateTo, guardedReLaunch, navigateBackWithFallback } from '@/utils/navigation'
 import { clearAuthEntered, closeAuthInterval, markAuthEntered } from '@/utils/performance'
 import {
@@ -20,8 +19,6 @@ import { classifyBiometricUnavailable, isBiometricLockout } from './biometric-er
 
 type Entry = 'launch' | 'resume' | 'private_mode'
 type NativeStatus = 'checking' | 'ready' | 'authenticating' | 'success' | 'failed' | 'cancelled' | 'locked'
-
-const log = logger('[Auth]')
 
 function decoded(text: string): string {
   try {
@@ -39,6 +36,7 @@ function isPhone(): boolean {
 /** The prompt of the app lock: the phone's own biometrics, the app's overlay, or the startup password. */
 export function useAuth() {
   const user = useUserStore()
+  const { isOpen, leave } = useThisPage()
   const entry = ref<Entry>('launch')
   const isPrivateMode = computed(() => entry.value === 'private_mode')
   const titlePrefix = computed(() => (isPrivateMode.value ? '私密模式 - ' : ''))
@@ -53,10 +51,9 @@ export function useAuth() {
   const overlayGeneration = ref(0)
   const passwordMode = ref<'set' | 'verify' | 'reset first'>('verify')
 
-  let departure: (() => void) | undefined
+  let hasSucceeded = false
   let isPrompting = false
   let isTimingPrompt = false
-  let isGone = false
 
   const usesNative = computed(() => phone && isNativeAvailable.value)
   const isOverlayWaiting = computed(() => phone && (!isAvailabilitySettled.value || usesNative.value))
@@ -67,7 +64,7 @@ export function useAuth() {
     return isPrivateMode.value && nativeAuthStatus.value === 'cancelled' ? 'none' : 'overlay'
   })
 
-  const isDone = () => departure !== undefined || user.isUnlocked
+  const isDone = () => hasSucceeded || user.isUnlocked
 
   onLoad((query) => {
     entry.value = query.from === 'resume' || query.from === 'private_mode' ? query.from : 'launch'
@@ -81,8 +78,7 @@ export function useAuth() {
 
   onShow(() => {
     setSwipeBack()
-    if (departure) departure()
-    else if (method.value === 'password') askPassword()
+    if (method.value === 'password' && !isDone()) askPassword()
   })
 
   onMounted(async () => {
@@ -91,18 +87,17 @@ export function useAuth() {
     else if (phone) {
       isNativeAvailable.value = (await BiometricAuthBridge.checkAvailability()).available
       isAvailabilitySettled.value = true
-      if (isGone) return
+      if (!isOpen()) return
       if (!isNativeAvailable.value) fallbackToPassword()
       else if (isPromptVisible.value) {
         nativeAuthStatus.value = 'ready'
         void startNativeAuth()
       }
     }
-    if (entry.value === 'resume' && !isGone) bus.on('resume-auth:activate', activate)
+    if (entry.value === 'resume' && isOpen()) bus.on('resume-auth:activate', activate)
   })
 
   onUnmounted(() => {
-    isGone = true
     if (isTimingPrompt) clearAuthEntered()
     bus.off('resume-auth:activate', activate)
     bus.off('app:enter-background', closePrivateForm)
@@ -117,7 +112,7 @@ export function useAuth() {
 
   /** A form of the private mode must not be what a returning person finds in place of the lock. */
   function closePrivateForm(): void {
-    if (isPrivateMode.value && !isPrompting && !isDone()) leave()
+    if (isPrivateMode.value && !isPrompting && !isDone()) goBack()
   }
   bus.on('app:enter-background', closePrivateForm)
 
@@ -137,7 +132,7 @@ export function useAuth() {
     if (isTimingPrompt) closeAuthInterval()
     isTimingPrompt = false
     isPrompting = false
-    if (isGone) return
+    if (!isOpen()) return
     if (answer.success) {
       noteBiometricProof(user.userInfo?.id)
       return succeed()
@@ -166,11 +161,9 @@ export function useAuth() {
       : mustProveBeforeNewPassword(userId)
         ? 'reset first'
         : 'set'
-    if (passwordMode.value !== 'reset first') return
-    insist(
-      () => guardedNavigateTo({ url: '/pages/user/settings/reset-password' }),
-      () => !isGone && pageList().at(-1)?.route === 'pages/auth/index',
-    )
+    if (passwordMode.value === 'reset first') {
+      leave(() => guardedNavigateTo({ url: '/pages/user/settings/reset-password' }))
+    }
   }
 
   function cancel(): void {
@@ -183,12 +176,12 @@ export function useAuth() {
   function dismiss(): void {
     if (!isPrivateMode.value) return
     bus.emit('resume-auth:suppress-once')
-    leave()
+    goBack()
   }
 
   function succeed(): void {
-    if (departure) return
-    departure = chooseDeparture()
+    if (hasSucceeded) return
+    hasSucceeded = true
     nativeAuthStatus.value = 'success'
     user.setUnlocked(true)
     setSwipeBack()
@@ -198,20 +191,16 @@ export function useAuth() {
     if (redirect) {
       storage.remove('varnel:startup:restore_url')
       storage.remove('varnel:startup:restore_at')
-    } else if (isPrivateMode.value) bus.emit('private-mode-auth:success')
-    departure()
+      return goTo(redirect)
+    }
+    if (isPrivateMode.value) bus.emit('private-mode-auth:success')
+    const hasPageBelow = isPrivateMode.value || (entry.value === 'resume' && pageList().length > 1)
+    if (hasPageBelow) goBack()
+    else goTo('/pages/home/index')
   }
 
-  /** Tried again at each show: an unlocked page that was held back would stay up, dead to every tap. */
-  function chooseDeparture(): () => void {
-    if (redirect) return () => goTo(redirect)
-    if (isPrivateMode.value || (entry.value === 'resume' && pageList().length > 1)) return leave
-    return () => goTo('/pages/home/index')
-  }
-
-  const isStillHere = () => !isGone
-  const leave = () => void insist(() => navigateBackWithFallback({ animationType: 'none' }), isStillHere)
-  const goTo = (url: string) => void insist(() => guardedReLaunch({ url }), isStillHere)
+  const goBack = () => leave(() => navigateBackWithFallback({ animationType: 'none' }))
+  const goTo = (url: string) => leave(() => guardedReLaunch({ url }))
 
   function tapScreen(): void {
     if (screen.value === 'native' && nativeAuthStatus.value !== 'locked') void startNativeAuth()
@@ -219,7 +208,6 @@ export function useAuth() {
 
   onBackPress(() => !isPrivateMode.value && !user.isUnlocked)
 
-  log.info('method asked for entry', entry.value)
   return {
     isPrivateMode,
     titlePrefix,

@@ -5,7 +5,8 @@ import { bus } from '@/kit/bus'
 import { onLoad } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { platform } from '@/kit/system'
-import { useOneClick, useThisPage } from '../../login'
+import { useThisPage } from '@/hooks/useThisPage'
+import { useOneClick } from '@/pages/login'
 import { useUserStore } from '@/store/modules/user'
 import {
   clearLaunchPageActive,

@@ -8,7 +8,7 @@ import { fetchProfileAndNextUrl, type LoginResult } from '@/utils/sign-in'
 import { toastHelper } from '@/utils/toast'
 import { within } from '@/utils/within'
 import { openProtocol, protocolLinks } from '../agreement'
-import { useThisPage } from './useThisPage'
+import { useThisPage } from '@/hooks/useThisPage'
 
 const PHONE_PAGE = '/pages/login/phone'
 const SUCCESS_SHOWN = 500

@@ -12,7 +12,7 @@ import {
   type LoginResult,
 } from '@/utils/sign-in'
 import { toastHelper } from '@/utils/toast'
-import { useThisPage } from './useThisPage'
+import { useThisPage } from '@/hooks/useThisPage'
 
 const log = logger('[Login]')
 const toast = (title: string) => toastHelper.showToast({ title })

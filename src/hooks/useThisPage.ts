@@ -16,7 +16,7 @@ export function useThisPage() {
   const isInFront = () => isOpen() && !isCovered
 
   /** A navigation that comes late waits while another page covers this one, and is dropped when this one has gone. */
-  const leave = (navigate: () => boolean) => insist(() => isInFront() && navigate(), isOpen)
+  const leave = (navigate: () => boolean) => void insist(() => isInFront() && navigate(), isOpen)
 
   /** Shows the indicator meanwhile. Nothing comes back to a page that has gone. */
   async function waitFor<T>(title: string, answer: Promise<T>): Promise<T | undefined> {

@@ -1,0 +1,135 @@
+import { MOMENT_BIZ, type Moment } from '@contract/moments'
+import { TOPIC_BIZ, TOPIC_ORDER_BY, type Topic, type TopicBiz, type TopicOrderBy } from '@contract/topics'
+import { shallowRef } from 'vue'
+import { bus } from '@/kit/bus'
+import { pageState } from '@/kit/pages'
+import { atOnce } from '@/utils/at-once'
+import { guardedNavigateTo } from '@/utils/navigation'
+import { call } from '@/utils/request'
+import { toastHelper } from '@/utils/toast'
+import { usePagedList } from './usePagedList'
+
+declare module '@/kit/bus' {
+  interface BusEvents {
+    topicFollowChanged: { topicId: string; isFollowed: boolean }
+  }
+}
+
+/** All topics, by a search text and an order. */
+function useAllTopics() {
+  let query: { keyword: string; order_by: TopicOrderBy } = { keyword: '', order_by: TOPIC_ORDER_BY.UNKNOWN }
+  const list = usePagedList<Topic>({
+    async fetch(cursor) {
+      const [, data] = await call('topics', { ...query, limit: '20', cursor })
+      return data && { items: data.topics, next: data.next_cursor }
+    },
+  })
+  const search = (keyword: string, order_by: TopicOrderBy) => {
+    query = { keyword, order_by }
+    return list.renew()
+  }
+  return { ...list, search }
+}
+
+/** The stories of one topic. */
+function useTopicMoments() {
+  let topic_id = ''
+  const list = usePagedList<Moment>({
+    async fetch(cursor) {
+      const [, data] = await call('moments', { topic_id, biz: MOMENT_BIZ.COMMUNITY, limit: '10', cursor })
+      if (data) return { items: data.moments, next: data.next_cursor }
+      // A further page that fails ends the list until the next refresh.
+      return cursor ? {} : undefined
+    },
+  })
+  const open = (topicId: string) => {
+    topic_id = topicId
+    list.reset()
+    return list.loadMore()
+  }
+  return { ...list, open }
+}
+
+/** What everything on one page shares. */
+const createLists = () => ({
+  hotTopicList: shallowRef<Topic[]>([]),
+  followedTopicList: shallowRef<Topic[]>([]),
+  /** Of the first twenty. */
+  followedTopicIds: shallowRef<string[]>([]),
+  allTopics: useAllTopics(),
+})
+
+/** The subjects under which stories are filed, and which of them the person follows. */
+export function useStoryTopicData() {
+  const lists = pageState('story-topics', createLists)
+  const { hotTopicList, followedTopicList, followedTopicIds, allTopics } = lists
+  const topicMoments = useTopicMoments()
+
+  async function fetchTopics(biz: TopicBiz, limit: string): Promise<Topic[] | undefined> {
+    const [, data] = await call('topics', { biz, limit })
+    return data && (data.topics ?? [])
+  }
+
+  async function fetchHotTopics(): Promise<void> {
+    hotTopicList.value = (await fetchTopics(TOPIC_BIZ.HOT, '3')) ?? hotTopicList.value
+  }
+
+  async function fetchFollowedTopics(): Promise<void> {
+    const topics = await fetchTopics(TOPIC_BIZ.FOLLOW, '20')
+    if (!topics) return
+    followedTopicList.value = topics
+    followedTopicIds.value = topics.flatMap(({ id }) => id || [])
+  }
+
+  /** Among the topics that are there, without asking. */
+  function filterTopics(keyword: string): Topic[] {
+    const wanted = keyword.toLowerCase()
+    const isMatch = (text = '') => text.toLowerCase().includes(wanted)
+    return allTopics.items.value.filter(({ name, desc }) => !wanted || isMatch(name) || isMatch(desc))
+  }
+
+  function showFollowed(topicId: string, is_follow: boolean): void {
+    const others = followedTopicIds.value.filter((id) => id !== topicId)
+    followedTopicIds.value = is_follow ? [...others, topicId] : others
+    const marked = (topics: Topic[] = []) =>
+      topics.map((topic) => (topic.id === topicId ? { ...topic, is_follow } : topic))
+    for (const list of [hotTopicList, followedTopicList]) list.value = marked(list.value)
+    allTopics.change(marked)
+    topicMoments.change((moments) => moments.map((moment) => ({ ...moment, topics: marked(moment.topics) })))
+  }
+
+  async function toggleFollow(topicId: string): Promise<void> {
+    if (!topicId) return
+    const isFollowed = !followedTopicIds.value.includes(topicId)
+    const isDone = await atOnce(
+      (isOn) => showFollowed(topicId, isOn === isFollowed),
+      async () => !(await call('topic/follow', { id: topicId, is_follow: isFollowed }))[0],
+    )
+    if (isDone) bus.emit('topicFollowChanged', { topicId, isFollowed })
+    else toastHelper.showToast({ title: '操作失败' })
+  }
+
+  /** The service hears of it when the stories are fetched. */
+  function clearTopicHasNew(topicId: string): void {
+    followedTopicList.value = followedTopicList.value.map((topic) =>
+      topic.id === topicId ? { ...topic, has_new: false } : topic,
+    )
+  }
+
+  return {
+    ...lists,
+    topicMoments,
+    fetchHotTopics,
+    fetchFollowedTopics,
+    filterTopics,
+    toggleFollow,
+    clearTopicHasNew,
+  }
+}
+
+export function openTopicPage(topic: Topic): void {
+  if (!topic.id) return
+  const record = encodeURIComponent(JSON.stringify(topic))
+  const url = `/pages/story-topic-list/index?topicId=${topic.id}&isFollowed=${topic.is_follow === true}`
+  guardedNavigateTo({ url: `${url}&topic=${record}` })
+}

@@ -1,0 +1,76 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { cdp } from 'vitest/browser'
+import { createApp, h, withDirectives, type App } from 'vue'
+import { vTouch, type Touch } from './touch'
+
+interface Fingers {
+  send(method: string, options: object): Promise<unknown>
+}
+const rest = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number, y = 50) =>
+  (cdp() as unknown as Fingers).send('Input.dispatchTouchEvent', {
+    type,
+    touchPoints: x === undefined ? [] : [{ x, y }],
+  })
+
+let told: string[]
+let claims: (touch: Touch) => boolean
+let app: App
+let scrolled: number
+
+/** A row that can be pressed long, in a card that can be too, in a page that scrolls. */
+beforeEach(async () => {
+  told = []
+  scrolled = 0
+  claims = () => false
+  document.body.innerHTML = '<div id="app" style="position: fixed; inset: 0; overflow: auto"></div>'
+  const tell = (name: string) => () => void told.push(name)
+  const move = (touch: Touch) => {
+    if (claims(touch)) touch.claim()
+    if (told.at(-1) !== 'move') told.push('move')
+  }
+  app = createApp(() => {
+    const row = h('div', { style: 'height: 2000px', onClick: tell('tap') })
+    const handlers = { move, end: tell('end'), cancel: tell('cancel'), longPress: tell('long press') }
+    return withDirectives(h('div', withDirectives(row, [[vTouch, handlers]])), [
+      [vTouch, { longPress: tell('outer long press') }],
+    ])
+  })
+  app.mount('#app')
+  const page = document.querySelector('#app')!
+  page.addEventListener('scroll', () => (scrolled = page.scrollTop))
+  // Only what has been painted scrolls.
+  await rest(300)
+})
+afterEach(() => app.unmount())
+
+async function drag(dx: number, dy: number) {
+  await finger('touchStart', 200, 400)
+  for (let step = 1; step <= 10; step++)
+    await finger('touchMove', 200 + (dx * step) / 10, 400 + (dy * step) / 10)
+  // At rest, so that nothing scrolls on by itself.
+  await rest(100)
+  await finger('touchEnd')
+  await rest(100)
+}
+
+test('a still finger taps, also after a long press, which the innermost element hears', async () => {
+  told = []
+  await finger('touchStart', 100)
+  await rest(600)
+  await finger('touchEnd')
+  await rest(100)
+  expect(told).toEqual(['long press', 'end', 'tap'])
+})
+
+test('a finger scrolls the page unless an element claims it', async () => {
+  await drag(0, -200)
+  expect(told).toEqual(['move', 'cancel'])
+  await expect.poll(() => scrolled).toBeGreaterThan(0)
+  const place = scrolled
+  told = []
+  claims = () => true
+  await drag(0, -200)
+  expect(told).toEqual(['move', 'end'])
+  expect(scrolled).toBe(place)
+})

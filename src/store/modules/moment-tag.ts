@@ -1,0 +1,15 @@
+import type { MomentTag } from '@contract/moments'
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import { bus } from '@/kit/bus'
+
+/** The person's tags in his order, as the service sends them: the first one stands for all moments. */
+export const useMomentTagStore = defineStore('momentTag', () => {
+  const tags = ref<MomentTag[]>([])
+
+  const setTags = (list: MomentTag[]): void => void (tags.value = list)
+  const clearTags = (): void => setTags([])
+  bus.on('user:session-ended', clearTags)
+
+  return { tags, setTags, clearTags }
+})

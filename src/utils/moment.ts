@@ -1,0 +1,86 @@
+import type { Moment } from '@contract/moments'
+import type { Count, Time } from '@contract/wire'
+import dayjs from 'dayjs'
+import { htmlToPlainText } from './storyFeedMoment'
+import { call, type RequestResult } from './request'
+
+declare module '@/kit/pages' {
+  interface ChannelMessages {
+    /** What the moment editor starts with. */
+    'moment-editor:init': MomentEditorInit
+  }
+}
+
+export interface EditorMediaItem {
+  id: string
+  type: 'image' | 'video'
+  url: string
+  thumbUrl?: string
+}
+
+export interface MomentEditorInit {
+  entryMode?: 'text' | 'album' | 'camera'
+  initialHasMedia: boolean
+  initialMedia: EditorMediaItem[]
+}
+
+/** Below this a time counts in seconds, from it on in milliseconds. */
+const MILLISECONDS_FROM = 10_000_000_000
+
+/** In local time; empty where there is no time or none that can be read. */
+export function formatTime(time: Time | undefined, pattern: string): string {
+  if (!time) return ''
+  const number = /^\d+$/.test(String(time)) ? Number(time) : undefined
+  const date = dayjs(number === undefined ? time : number < MILLISECONDS_FROM ? number * 1000 : number)
+  return date.isValid() ? date.format(pattern) : ''
+}
+
+export const formatMomentDateTime = (time?: Time): string => formatTime(time, 'YYYY.MM.DD HH:mm')
+
+/** 999, 1.2k, 12w. `toFixed` rounds by the exact value of the quotient, so that 1950 stays 1.9k. */
+export function formatCount(count?: Count): string {
+  const number = Number(count)
+  if (!(number > 0)) return '0'
+  if (number < 1000) return String(number)
+  if (number >= 100_000) return `${Math.round(number / 10_000)}w`
+  const [unit, size] = number < 10_000 ? ['k', 1000] : ['w', 10_000]
+  return `${number % size ? (number / size).toFixed(1) : number / size}${unit}`
+}
+
+/** The body as people read it. Only old moments hold markup; in all others "<b>" is what somebody typed. */
+export function plainContent({ content = '', is_plain_content }: Moment, keepBreaks = false): string {
+  if (!is_plain_content) return htmlToPlainText(content, keepBreaks)
+  return (keepBreaks ? content : content.replace(/\s+/g, ' ')).trim()
+}
+
+/** Whether the editor shows the moment with its pictures first. */
+export const getInitialHasMedia = ({ init_has_media, media }: Moment): boolean =>
+  init_has_media ?? Boolean(media?.image_urls?.length || media?.videos?.length)
+
+const newItemId = () => `att_${Date.now()}_${Math.random().toString(36).slice(2, 9)}`
+
+/** What the editor shows of a moment that exists. */
+export const momentMediaToEditorMedia = ({ media }: Moment): EditorMediaItem[] => [
+  ...(media?.image_urls ?? []).map((url) => ({ id: newItemId(), type: 'image' as const, url })),
+  ...(media?.videos ?? []).map(({ url = '', cover_url }) => ({
+    id: newItemId(),
+    type: 'video' as const,
+    url,
+    thumbUrl: cover_url || url,
+  })),
+]
+
+/**
+ * Whether a change of a moment holds. Where the answer was lost on its way the change may still have been made:
+ * then the moment itself is asked; `isChanged` gets nothing when it is gone.
+ */
+export async function holds(
+  [error]: RequestResult,
+  id: string,
+  isChanged: (moment?: Moment) => boolean,
+): Promise<boolean> {
+  if (!error) return true
+  if (error.code !== 0) return false
+  const [refusal, data] = await call('moment', { id }, { isShowToast: false })
+  return refusal ? refusal.code === 404 && isChanged() : isChanged(data?.moment)
+}

@@ -1,0 +1,42 @@
+import type { Moment } from '@contract/moments'
+import { storage } from '@/kit/storage'
+import { picturesOf } from './media-address'
+import { formatMomentDateTime } from './moment'
+import { guardedNavigateTo } from './navigation'
+
+type ShareBlock = { type: 'text'; value: string } | { type: 'image-grid'; value: string[] }
+
+/** What the poster page shows; without an author that is the person himself. */
+export interface ShareStoryData {
+  title?: string
+  date?: string
+  userName?: string
+  userAvatar?: string
+  content: ShareBlock[]
+}
+
+const KEY = 'SHARE_STORY_DATA'
+
+export const stripVideoMarkup = (text: string): string =>
+  text.replace(/<video\b[^>]*\/>|<video\b.*?<\/video>|<source\b[^>]*>/gis, '').trim()
+
+export function buildShareStoryData({
+  text = '',
+  images = [],
+  ...facts
+}: Omit<ShareStoryData, 'content'> & { text?: string; images?: string[] }): ShareStoryData {
+  const words = stripVideoMarkup(text)
+    .replace(/<img\b[^>]*>/gi, '')
+    .trim()
+  const content: ShareBlock[] = []
+  if (words) content.push({ type: 'text', value: words })
+  if (images.length) content.push({ type: 'image-grid', value: [...images] })
+  return { ...facts, content }
+}
+
+/** Opens the poster page with a moment of the person's own. */
+export function shareOwnMoment({ title = '', created_at, content, media }: Moment): void {
+  const date = formatMomentDateTime(created_at)
+  storage.set(KEY, buildShareStoryData({ title, date, text: content, images: picturesOf(media) }))
+  guardedNavigateTo({ url: '/pages/home/components/storyFeed/ShareStory' })
+}

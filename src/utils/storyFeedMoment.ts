@@ -1,0 +1,177 @@
+import type { Author, Moment } from '@contract/moments'
+import { bus } from '@/kit/bus'
+import { copyOf } from '@/kit/copy'
+import { logger } from '@/kit/log'
+import { storage } from '@/kit/storage'
+import { buildCacheScope } from './cache-scope'
+import { originalAddress, stillOf } from './media-address'
+
+/** One change of a story that the feeds take over without loading again. */
+export interface StoryFeedPatch {
+  action: 'create' | 'update' | 'delete'
+  id: string
+  /** The whole story after the change. */
+  moment?: Moment
+  targets?: ('all' | 'city')[]
+}
+
+declare module '@/kit/bus' {
+  interface BusEvents {
+    momentDeleted: { id: string }
+    momentTagsChanged: void
+    refreshFeaturedList: void
+    refreshStoryList: void
+    storyFeedMomentPatched: StoryFeedPatch
+    updateShortNote: Moment
+  }
+}
+
+/** What the first screen of a story needs; counts and the reader's own marks come with the service's answer. */
+const SHOWN_FIRST = [
+  ...(['title', 'content', 'is_plain_content', 'ai_summary', 'media', 'location', 'tags', 'topics'] as const),
+  ...(['is_public', 'is_featured', 'created_at', 'published_at', 'moment_time'] as const),
+] satisfies (keyof Moment)[]
+
+export interface StoryDetailSnapshot extends Pick<Moment, (typeof SHOWN_FIRST)[number]> {
+  id: string
+  user?: Pick<Author, 'id' | 'username' | 'avatar' | 'gender' | 'display_profiles'>
+}
+
+/** `prefetch`: left by a list for the page that it opens. `detail`: the service's own answer for the story. */
+type Source = 'prefetch' | 'detail'
+
+export interface StoryDetailCacheEntry {
+  data: StoryDetailSnapshot
+  timestamp: number
+  scope: string
+  source: Source
+}
+
+const PREFIX = 'varnel:story_detail:'
+const LIFE = 7 * 24 * 60 * 60 * 1000
+const log = logger('[StoryCache]')
+
+const held = new Map<string, { data: StoryDetailSnapshot; source: Source }>()
+const mediaSizes = new Map<string, { width: number; height: number }>()
+bus.on('user:session-ended', () => [held, mediaSizes].forEach((memory) => memory.clear()))
+
+const idOf = (id: unknown): string => String(id ?? '').trim()
+const keyOf = (id: string): string => `${buildCacheScope()}:${id}`
+
+export function normalizeStoryFeedMoment(moment: Moment): StoryDetailSnapshot | undefined {
+  const id = idOf(moment.id)
+  if (!id) return undefined
+  rememberFilmSize(moment)
+  const facts = Object.fromEntries(SHOWN_FIRST.map((field) => [field, moment[field]]))
+  const { id: authorId, username, avatar, gender, display_profiles = [] } = moment.user ?? {}
+  const author = {
+    ...{ id: authorId, username, avatar, gender },
+    display_profiles: display_profiles.flatMap(({ display_text }) => (display_text ? { display_text } : [])),
+  }
+  return copyOf({ ...facts, id, ...(moment.user && { user: author }) })
+}
+
+/** Only a `detail` can be persisted; it then serves for a week. */
+export function writeStoryDetailCache(
+  moment: Moment,
+  { source = 'prefetch', persist = false }: { source?: Source; persist?: boolean } = {},
+): void {
+  const data = normalizeStoryFeedMoment(moment)
+  if (!data) return
+  const key = keyOf(data.id)
+  held.set(key, { data, source })
+  if (!persist || source !== 'detail') return
+  removeExpired()
+  const entry: StoryDetailCacheEntry = { data, timestamp: Date.now(), scope: buildCacheScope(), source }
+  shielded('written', key, () => storage.set(PREFIX + key, entry))
+}
+
+export function readStoryDetailCache(
+  id: string,
+  { allowPrefetch = false } = {},
+): StoryDetailSnapshot | undefined {
+  const key = keyOf(idOf(id))
+  const known = held.get(key)
+  if (known && (allowPrefetch || known.source === 'detail')) return known.data
+  const data = shielded('read', key, () => readStored(key, idOf(id)))
+  if (data) held.set(key, { data, source: 'detail' })
+  return data
+}
+
+export function removeStoryDetailCache(id: string): void {
+  const key = keyOf(idOf(id))
+  held.delete(key)
+  shielded('removed', key, () => storage.remove(PREFIX + key))
+}
+
+function readStored(key: string, id: string): StoryDetailSnapshot | undefined {
+  const entry = storage.get(PREFIX + key) as StoryDetailCacheEntry | ''
+  if (!entry || entry.data?.id !== id) return undefined
+  if (entry.source === 'detail' && entry.scope === buildCacheScope() && !isExpired(entry)) return entry.data
+  storage.remove(PREFIX + key)
+  return undefined
+}
+
+const isExpired = ({ timestamp }: StoryDetailCacheEntry) => Date.now() - timestamp > LIFE
+
+let hasRemovedExpired = false
+
+/** Once a run, or stories that nobody opens again would fill the phone. */
+function removeExpired(): void {
+  if (hasRemovedExpired) return
+  hasRemovedExpired = true
+  for (const key of storage.keys()) {
+    if (key.startsWith(PREFIX) && isExpired(storage.get(key) as StoryDetailCacheEntry)) storage.remove(key)
+  }
+}
+
+function shielded<T>(what: string, key: string, work: () => T): T | undefined {
+  try {
+    return work()
+  } catch (error) {
+    log.error(`not ${what}:`, key, error)
+    return undefined
+  }
+}
+
+/** In pixels, so that the next page that shows the same picture leaves it its room before it has loaded. */
+export function setCachedMediaSize(address: string, width = 0, height = 0): void {
+  const key = originalAddress(address)
+  if (key && width && height) mediaSizes.set(key, { width, height })
+}
+
+export const getCachedMediaSize = (address: string) => mediaSizes.get(originalAddress(address))
+
+function rememberFilmSize({ media }: Moment): void {
+  const [film] = media?.videos ?? []
+  if (!film) return
+  const first = (side: 'width' | 'height') =>
+    ([side, `video_${side}`, `cover_${side}`, `poster_${side}`] as const)
+      .map((field) => Number(film[field]))
+      .find((length) => length > 0)
+  setCachedMediaSize(stillOf(film), first('width'), first('height'))
+}
+
+const ENTITIES: Record<string, string> = {
+  ...{ '&nbsp;': ' ', '&amp;': '&', '&lt;': '<', '&gt;': '>' },
+  ...{ '&quot;': '"', '&#39;': "'" },
+}
+const decode = (text: string): string =>
+  text.replace(/&(?:nbsp|amp|lt|gt|quot|#39);/g, (entity) => ENTITIES[entity]!)
+
+/** The words of a text with markup, in one line unless its breaks are wanted. */
+export function htmlToPlainText(html = '', keepBreaks = false): string {
+  const breaks = keepBreaks ? /<br\s*\/?>|<\/(?:p|div)>/gi : /(?!)/g
+  const words = html
+    .replace(/<video\b[^>]*>.*?<\/video>|<(?:img|source)\b[^>]*>/gis, ' ')
+    .replace(breaks, '\n')
+    .replace(/<[^>]*>/g, '')
+  // Some editors have escaped their text twice.
+  const text = decode(decode(words))
+  if (!keepBreaks) return text.replace(/\s+/g, ' ').trim()
+  return text
+    .replace(/\r\n?/g, '\n')
+    .replace(/[ \t]*\n[ \t]*/g, '\n')
+    .replace(/[ \t]+/g, ' ')
+    .trim()
+}
