@@ -30,7 +30,11 @@ beforeEach(async () => {
     if (told.at(-1) !== 'move') told.push('move')
   }
   app = createApp(() => {
-    const row = h('div', { style: 'height: 2000px', onClick: tell('tap') })
+    // The engine scrolls only what it paints.
+    const row = h('div', {
+      style: 'height: 2000px; background: linear-gradient(red, blue)',
+      onClick: tell('tap'),
+    })
     const handlers = { move, end: tell('end'), cancel: tell('cancel'), longPress: tell('long press') }
     return withDirectives(h('div', withDirectives(row, [[vTouch, handlers]])), [
       [vTouch, { longPress: tell('outer long press') }],
@@ -39,8 +43,7 @@ beforeEach(async () => {
   app.mount('#app')
   const page = document.querySelector('#app')!
   page.addEventListener('scroll', () => (scrolled = page.scrollTop))
-  // Only what has been painted scrolls.
-  await rest(300)
+  await rest(100)
 })
 afterEach(() => app.unmount())
 
