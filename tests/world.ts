@@ -7,6 +7,36 @@ import { startBackend } from '../backend/backend'
 import { findChromium } from '../scripts/chromium.mjs'
 import { servedSettings } from '../scripts/served-settings'
 
+type Controls = typeof import('../src/kit/controls').controls
+
+/** Lets the phone behave as told: `steer(phone, 'set', 'biometrics.support', { answer: [] })`. */
+export const steer = <Order extends keyof Controls>(
+  phone: Page,
+  order: Order,
+  ...details: Parameters<Controls[Order]>
+) =>
+  phone.evaluate(
+    ([order, details]) => {
+      const { controls } = globalThis as unknown as {
+        controls: Record<string, (...details: unknown[]) => unknown>
+      }
+      return controls[order]!(...details)
+    },
+    [order, details] as const,
+  )
+
+export const onPage = (phone: Page, route: string) => phone.locator(`.page[data-route="${route}"]`)
+
+/** From the first start to the lock, by SMS. */
+export async function signIn(phone: Page, number: string): Promise<void> {
+  await phone.getByText('同意并继续', { exact: true }).click()
+  await phone.getByText('其他手机号登录').click()
+  await onPage(phone, 'pages/login/phone').locator('input').first().fill(number)
+  await phone.getByText('获取验证码').click()
+  await phone.getByText('同意并登录').click()
+  await onPage(phone, 'pages/login/code').locator('input').fill('1234')
+}
+
 /** The built app, its services and any number of phones, each with a store of its own that outlives its browser. */
 export async function startWorld() {
   const folder = await mkdtemp(join(tmpdir(), 'mivra-'))
@@ -29,6 +59,7 @@ export async function startWorld() {
       deviceScaleFactor: 2,
       hasTouch: true,
       locale: 'zh-CN',
+      permissions: ['notifications'],
       args: ['--disable-background-networking', '--disable-component-update', '--no-first-run'],
     })
     phones.add(context)

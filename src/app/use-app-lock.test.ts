@@ -60,25 +60,34 @@ beforeEach(async () => {
 })
 
 /** Leaves and comes back; answers whether the app asked for a proof. */
-async function trip(): Promise<boolean> {
+async function trip(length = 0): Promise<boolean> {
   controls.raise('hideApp')
+  vi.setSystemTime(Date.now() + length)
   controls.raise('showApp')
   await rest(50)
   return top() === AUTH
 }
 
-const trips: [name: string, before: () => void, asks: boolean, vaultStaysOpen: boolean][] = [
+const openPrompt = () => {
+  useAppLockStore().setPermissionPromptActive(true)
+  useAppLockStore().markSkipNextHideClearToken()
+}
+const HOUR = 3_600_000
+
+const trips: [name: string, before: () => void, asks: boolean, vaultStaysOpen: boolean, length?: number][] = [
   ['a plain trip', () => {}, true, true],
   ['with the lock switched off', () => setBackgroundAuthEnabled(false), false, false],
   ['announced by a page', () => bus.emit('resume-auth:suppress-once'), false, true],
   ['right after unlocking', () => bus.emit('auth:success'), false, true],
   ['to a picker', () => useAppLockStore().setPicking(true), false, true],
-  ['to a permission prompt', () => useAppLockStore().setPermissionPromptActive(true), false, true],
+  ['to a picker, for an hour', () => useAppLockStore().setPicking(true), true, true, HOUR],
+  ['to a permission prompt', openPrompt, false, true],
+  ['to a permission prompt, for an hour', openPrompt, true, true, HOUR],
 ]
 
-test.each(trips)('%s', async (_, before, asks, vaultStaysOpen) => {
+test.each(trips)('%s', async (_, before, asks, vaultStaysOpen, length) => {
   before()
-  expect(await trip()).toBe(asks)
+  expect(await trip(length)).toBe(asks)
   expect(getSafeBoxToken() !== '').toBe(vaultStaysOpen)
 })
 

@@ -52,8 +52,8 @@ export function useAppLock() {
   const returnsFreely: [trip: string, applies: () => boolean][] = [
     ['announced by a page', announcedTrip.isOpen],
     ['unlocked a moment ago', justUnlocked.isOpen],
-    ['to a permission prompt or the settings', consumePermissionSettingsReturn],
-    ['to a picker', () => lock.isPicking],
+    ['to a permission prompt or the settings', consumePromptTrip],
+    ['to a picker', lock.isPickerTrip],
   ]
 
   const keepsVaultOpen: [trip: string, applies: () => boolean][] = [
@@ -66,6 +66,14 @@ export function useAppLock() {
 
   function isLockOn(): boolean {
     return user.token !== '' && isBackgroundAuthEnabled()
+  }
+
+  /** Such a trip has a longest time; somebody else may bring the app back after it. */
+  function consumePromptTrip(): boolean {
+    const isInTime = Date.now() < lock.skipNextHideDeadline
+    const isOwn = consumePermissionSettingsReturn()
+    if (isOwn && !isInTime) announcedTrip.close()
+    return isOwn && isInTime
   }
 
   function consumePickerTrip(): boolean {
@@ -90,7 +98,7 @@ export function useAppLock() {
 
   /** Opens the authentication page, or wakes it where it is on top already. */
   function demand(): void {
-    if (!isLockOn() || announcedTrip.isOpen() || justUnlocked.isOpen() || lock.isPicking) return
+    if (!isLockOn() || announcedTrip.isOpen() || justUnlocked.isOpen() || lock.isPickerTrip()) return
     const top = pageList().at(-1)
     if (top?.route === CARD_PAGE) {
       isOwedAfterCard = true

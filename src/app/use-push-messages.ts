@@ -22,6 +22,8 @@ const CLOSED_TO_MESSAGES = [
   'pages/examples/',
 ]
 
+const isAuthPageOnTop = () => pageList().at(-1)?.route === 'pages/auth/index'
+
 /** Push messages lead into the app, but only its unlocked owner. */
 export function usePushMessages(isLocked: () => boolean) {
   const user = useUserStore()
@@ -48,13 +50,14 @@ export function usePushMessages(isLocked: () => boolean) {
     if (action !== 'navigate' || !params?.page || !user.token) return
     const route = params.page.replace(/^\/+/, '')
     if (CLOSED_TO_MESSAGES.some((closed) => route.startsWith(closed))) return
-    if (isLocked() || pageList().at(-1)?.route === 'pages/auth/index') waiting = params.page
+    if (isLocked() || isAuthPageOnTop()) waiting = params.page
     else open(params.page)
   }
 
+  /** Waits until the lock's page has gone, or it would stay below. */
   function open(url: string): void {
     insist(
-      () => guardedNavigateTo({ url, scope: 'app' }),
+      () => !isAuthPageOnTop() && guardedNavigateTo({ url, scope: 'app' }),
       () => user.token !== '',
     )
   }

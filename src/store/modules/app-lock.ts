@@ -24,6 +24,9 @@ export const useAppLockStore = defineStore('app-lock', () => {
     if (value && resetAfter > 0) pickingTimer = setTimeout(() => (isPicking.value = false), resetAfter)
   }
 
+  /** By the clock: the timer above sleeps while the phone holds the app in the background. */
+  const isPickerTrip = () => isPicking.value && Date.now() < pickingUntil
+
   /** A system chooser opens: a guard that runs longer than its own time stays as it is. */
   function notePickerOpening(): void {
     if (!isPicking.value || pickingUntil < Date.now() + PICKING) setPicking(true)
@@ -48,6 +51,7 @@ export const useAppLockStore = defineStore('app-lock', () => {
     isResumeAuthActive,
     skipNextHideDeadline,
     setPicking,
+    isPickerTrip,
     notePickerOpening,
     setPermissionPromptActive: (value: boolean) => void (isPermissionPromptActive.value = value),
     setResumeAuthActive: (value: boolean) => void (isResumeAuthActive.value = value),

@@ -1,0 +1,65 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { onPage, signIn, startWorld, steer } from './world'
+
+const AUTH = 'pages/auth/index'
+const HOME = 'pages/home/index'
+const RESET = 'pages/user/settings/reset-password'
+
+let world: Awaited<ReturnType<typeof startWorld>>
+let phone: Page
+
+beforeAll(async () => {
+  world = await startWorld()
+  phone = await world.openPhone()
+  await steer(phone, 'set', 'biometrics.support', { answer: [] })
+  await signIn(phone, '13800000002')
+  for (const hint of ['请设置6位数字启动密码', '请再次输入以确认']) {
+    await phone.getByText(hint).waitFor()
+    await onPage(phone, AUTH).locator('input').fill('135790')
+  }
+  await onPage(phone, HOME).waitFor()
+  await graceIsOver()
+})
+afterAll(() => world.end())
+
+/** Unlocking and the question for notifications each excuse a return for a moment. */
+const graceIsOver = () => phone.waitForTimeout(3000)
+const topPage = () => phone.locator('.page').last().getAttribute('data-route')
+
+test('a return is locked, and nothing leads past the lock', async () => {
+  await steer(phone, 'raise', 'hideApp')
+  await steer(phone, 'raise', 'showApp')
+  await phone.getByRole('heading', { name: '输入启动密码' }).waitFor()
+  await steer(phone, 'raise', 'pressBack')
+  await steer(phone, 'raise', 'push', {
+    type: 'click',
+    data: { custom: { action: 'navigate', params: { page: '/pages/user/settings/password' } } },
+  })
+  await phone.waitForTimeout(600)
+  expect(await topPage()).toBe(AUTH)
+
+  await onPage(phone, AUTH).locator('input').fill('135790')
+  await phone.getByText('认证设置').waitFor()
+})
+
+test('a forgotten startup password is replaced by a code sent to the phone', async () => {
+  await graceIsOver()
+  await steer(phone, 'raise', 'hideApp')
+  await steer(phone, 'raise', 'showApp')
+  await phone.getByText('忘记密码/修改密码？').click()
+  const reset = onPage(phone, RESET)
+  await reset.getByText('获取验证码').click()
+  await phone.getByText('验证码已发送').waitFor()
+  await reset.locator('input').fill('1234')
+  await reset.getByText('下一步').click()
+  await reset.getByPlaceholder('请输入6位数字新密码').fill('975310')
+  await reset.getByPlaceholder('再次输入新密码').fill('975310')
+  await reset.getByText('确认', { exact: true }).click()
+  await reset.waitFor({ state: 'detached' })
+
+  await onPage(phone, AUTH).locator('input').fill('135790')
+  await phone.getByText('启动密码错误').waitFor()
+  await onPage(phone, AUTH).locator('input').fill('975310')
+  await onPage(phone, AUTH).waitFor({ state: 'detached' })
+})
