@@ -22,8 +22,7 @@ export function random() {
   return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
 }
 
-const times = <T>(count: number, make: (i: number) => T) =>
-  Array.from({ length: count }, (_, i) => make(i))
+const times = <T>(count: number, make: (i: number) => T) => Array.from({ length: count }, (_, i) => make(i))
 export const many = (count: number, draw: (i: number) => string) => times(count, draw).join('')
 
 /**
