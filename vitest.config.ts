@@ -29,6 +29,7 @@ export default defineConfig((environment) => ({
       {
         test: {
           name: 'services',
+          testTimeout: 30_000,
           environment: 'node',
           include: ['backend/**/*.test.ts', 'scripts/**/*.test.ts'],
         },

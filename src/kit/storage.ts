@@ -1,4 +1,5 @@
 import { controlled, trace } from './controls'
+import { committed, done } from './database'
 import { logger } from './log'
 
 /**
@@ -16,13 +17,6 @@ const mirror = new Map<string, Held>()
 const changed = new Set<string>()
 let database: IDBDatabase | undefined
 const writing = new Set<Promise<void>>()
-
-function done<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error)
-  })
-}
 
 /** Fills the mirror; the app's modules run only afterwards. Without a working database the run lives in memory. */
 export async function openStorage(): Promise<void> {
@@ -63,10 +57,7 @@ async function writeChanges(): Promise<void> {
       else table.put(held, key)
     }
     transaction.commit()
-    await new Promise<void>((resolve, reject) => {
-      transaction.oncomplete = () => resolve()
-      transaction.onabort = () => reject(transaction.error)
-    })
+    await committed(transaction)
   } catch (error) {
     log.error(`not written (${keys.join(', ')}), older values stay:`, error)
   }

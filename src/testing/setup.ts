@@ -1,4 +1,11 @@
 import { openStorage } from '@/kit/storage'
 import '@/styles/base.css'
 
+// Test files run side by side in one browser: each has databases of its own.
+const run = crypto.randomUUID()
+const open = IDBFactory.prototype.open
+IDBFactory.prototype.open = function (name, version) {
+  return open.call(this, `${name}-${run}`, version)
+}
+
 await openStorage()
