@@ -48,6 +48,8 @@ export function useRowWindow(
   /** The first row in view and its place in the content. */
   let anchor: { key: Key; place: number; begin: number } | undefined
   const shown = shallowRef(part(0, rowAt(view.height) + 1))
+  /** Where the user has scrolled to, moved along when the anchor moves the content. */
+  let reached = 0
   let isHeadingDown = true
   let frame = 0
 
@@ -96,11 +98,14 @@ export function useRowWindow(
     if (first !== wanted.first || end !== wanted.end) drawNextFrame()
   }
 
+  /** After the frame rather than in it, so that drawing a row and painting it do not meet in one. */
   function drawNextFrame(): void {
-    frame ||= requestAnimationFrame(() => {
-      frame = 0
-      draw(true)
-    })
+    frame ||= requestAnimationFrame(() =>
+      setTimeout(() => {
+        frame = 0
+        if (box.value) draw(true)
+      }),
+    )
   }
 
   const placeOf = (element: HTMLElement): number =>
@@ -125,7 +130,10 @@ export function useRowWindow(
     const element = anchor && drawn.get(anchor.key)
     if (!element) return
     const shift = placeOf(element) - anchor!.place
-    if (Math.abs(shift) >= 1) scroller.value!.scrollTop += shift
+    if (Math.abs(shift) < 1) return
+    const before = scroller.value!.scrollTop
+    scroller.value!.scrollTop += shift
+    reached += scroller.value!.scrollTop - before
   }
 
   /** Takes in heights that were measured; answers whether any is new. */
@@ -195,9 +203,9 @@ export function useRowWindow(
     },
     settle,
     scrolled() {
-      const before = view.offset
       look()
-      const way = view.offset - before
+      const way = view.offset - reached
+      reached = view.offset
       if (way) isHeadingDown = way > 0
       draw()
       return way
