@@ -1,4 +1,3 @@
-/// <reference lib="dom" />
 // Films the moving picture of the played community into backend/seed/clip.mp4.
 // node scripts/run.mjs scripts/clip.ts
 import { writeFile } from 'node:fs/promises'

@@ -86,5 +86,5 @@ export async function startWorld() {
     await rm(folder, { recursive: true, force: true, maxRetries: 3 })
   }
 
-  return { openPhone, order, end, url }
+  return { openPhone, order, end, url, backend: services.backend }
 }

@@ -1,7 +1,7 @@
 import { onBeforeMount, type App } from 'vue'
 import { controlled, offerRaise } from './controls'
 import { shielded } from './errors'
-import { navigateBack, openEntryPage } from './pages/navigation'
+import { navigateBack, navigateTo, openEntryPage } from './pages/navigation'
 import { listed, topPage } from './pages/stack'
 import { storageWritten } from './storage'
 import { platform } from './system'
@@ -126,6 +126,7 @@ export const openUrl = controlled('app.openUrl', (address: string): void => {
   window.open(address, '_blank', 'noopener')
 })
 
+offerRaise('openPage', (url) => navigateTo({ url: String(url) }))
 offerRaise('hideApp', toBack)
 offerRaise('showApp', toFront)
 offerRaise('pressBack', () => void pressBack())

@@ -1,4 +1,4 @@
-import { controlled, trace } from './controls'
+import { controlled, offerRaise, trace } from './controls'
 import { committed, done } from './database'
 import { logger } from './log'
 
@@ -90,3 +90,8 @@ export const storage = {
     return Math.ceil((characters * 2) / 1024)
   }),
 }
+
+offerRaise('store', (entry) => {
+  const { key, value } = entry as { key: string; value: unknown }
+  storage.set(key, value)
+})

@@ -9,6 +9,7 @@ import {
 } from 'vue'
 import { controlled, KitFailure } from '../controls'
 import { shielded } from '../errors'
+import { setMode } from '../keyboard'
 import { EventChannel } from './channel'
 import type { Animation } from './transitions'
 
@@ -74,6 +75,7 @@ export class Page {
   show(): void {
     if (this.isShown || this.isClosed) return
     this.isShown = true
+    setMode(this.window.keyboard)
     this.run('show')
   }
 

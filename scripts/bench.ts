@@ -1,0 +1,130 @@
+/** The speeds we keep, measured on the test build with the processor slowed four times. */
+import { spawnSync } from 'node:child_process'
+import { gzipSync } from 'node:zlib'
+import type { CDPSession, Page } from 'playwright-core'
+import { onPage, signIn, startWorld, steer } from '../tests/world'
+import { ensureChromium } from './chromium.mjs'
+
+const SLOWED = 4
+const MOMENTS = 1000
+const PAGES = 50
+const HOME = 'pages/home/index'
+
+ensureChromium()
+spawnSync('npx', ['--no-install', 'vite', 'build', '--mode', 'test'], { shell: process.platform === 'win32' })
+const world = await startWorld()
+
+function tell(what: string, value: number, limit: number, unit: string): void {
+  console.log(`${value <= limit ? '✓' : '✗'} ${what}: ${Math.round(value)} ${unit} (at most ${limit})`)
+}
+
+const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
+
+/** A phone whose owner is signed in and needs no proof, with as many moments as a long life brings. */
+async function openHome(): Promise<Page> {
+  const phone = await world.openPhone()
+  // The compiler of this script marks inner functions by a helper that the page does not have.
+  await phone.addInitScript('globalThis.__name = (value) => value')
+  await steer(phone, 'set', 'biometrics.authenticate', { answer: undefined })
+  await signIn(phone, '13800000002')
+  await onPage(phone, HOME).waitFor()
+  const { moments, accounts } = world.backend.state
+  const owner = accounts.find((account) => account.phone === '13800000002')!.id
+  const own = moments.filter((moment) => moment.owner === owner)
+  for (let count = 0; count < MOMENTS; count++) {
+    const model = own[count % own.length]!
+    moments.add({ ...model, id: `bench-${count}`, moment_time: model.moment_time - 3600 * count })
+  }
+  await steer(phone, 'raise', 'store', { key: 'varnel:settings:background_auth_enabled', value: 'false' })
+  await phone.waitForTimeout(3000)
+  return phone
+}
+
+/** From the start of the page to the first moment that can be read. */
+async function measureStart(phone: Page): Promise<number> {
+  await phone.reload()
+  await onPage(phone, HOME).locator('.row').first().waitFor()
+  return phone.evaluate(() => performance.now())
+}
+
+/** From the order to open a page to the frame in which it stands. */
+const measurePush = (phone: Page, url: string) =>
+  phone.evaluate(async (url) => {
+    const { controls } = globalThis as unknown as {
+      controls: { raise: (name: string, url?: string) => void }
+    }
+    const frame = () => new Promise(requestAnimationFrame)
+    const count = () => document.querySelectorAll('.page').length
+    const [before, start] = [count(), performance.now()]
+    controls.raise('openPage', url)
+    while (count() === before) await frame()
+    await frame()
+    const took = performance.now() - start
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    controls.raise('pressBack')
+    while (count() > before) await frame()
+    return took
+  }, url)
+
+/** The longest frame while a finger flings the list to its end and back. */
+async function measureScroll(phone: Page, devtools: CDPSession): Promise<number> {
+  await phone.evaluate(() => {
+    const longest = { frame: 0, last: performance.now() }
+    Object.assign(globalThis, { longest })
+    const tick = (now: number) => {
+      longest.frame = Math.max(longest.frame, now - longest.last)
+      longest.last = now
+      requestAnimationFrame(tick)
+    }
+    requestAnimationFrame(tick)
+  })
+  for (const way of [-40_000, -40_000, 30_000]) {
+    const fling = { x: 195, y: 500, yDistance: way, speed: 4000, gestureSourceType: 'touch' } as const
+    await devtools.send('Input.synthesizeScrollGesture', fling)
+  }
+  return phone.evaluate(() => (globalThis as unknown as { longest: { frame: number } }).longest.frame)
+}
+
+async function measureHeap(devtools: CDPSession): Promise<number> {
+  await devtools.send('HeapProfiler.collectGarbage')
+  const { metrics } = await devtools.send('Performance.getMetrics')
+  return metrics.find(({ name }) => name === 'JSHeapUsedSize')!.value / 1024 / 1024
+}
+
+/** What the phone must load before anything shows, as a server would send it. */
+async function measureDownload(): Promise<number> {
+  const phone = await world.openPhone('new')
+  await phone.getByText('同意并继续', { exact: true }).waitFor()
+  const scripts = await phone.evaluate(async () => {
+    const entries = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('.js'))
+    return Promise.all(entries.map(async ({ name }) => (await fetch(name)).text()))
+  })
+  await phone.context().close()
+  return scripts.reduce((sum, script) => sum + gzipSync(script).length, 0) / 1024
+}
+
+try {
+  tell('first script download', await measureDownload(), 250, 'KB')
+  const phone = await openHome()
+  const devtools = await phone.context().newCDPSession(phone)
+  await devtools.send('Performance.enable')
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWED })
+
+  const starts: number[] = []
+  for (let count = 0; count < 3; count++) starts.push(await measureStart(phone))
+  tell('home page usable after a warm start', median(starts), 1000, 'ms')
+
+  const pushes: number[] = []
+  for (let count = 0; count < 5; count++)
+    pushes.push(await measurePush(phone, '/pages/user/settings/password'))
+  tell('a page painted after its tap', median(pushes), 100, 'ms')
+
+  tell(`longest frame while ${MOMENTS} moments scroll`, await measureScroll(phone, devtools), 50, 'ms')
+
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 })
+  const before = await measureHeap(devtools)
+  for (let count = 0; count < PAGES; count++) await measurePush(phone, '/pages/user/settings/password')
+  tell(`memory kept after ${PAGES} pages`, (await measureHeap(devtools)) - before, 1, 'MB')
+} finally {
+  await world.end()
+}
