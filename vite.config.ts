@@ -5,6 +5,16 @@ import { layoutUnits } from './scripts/layout-units.ts'
 import { servedSettings } from './scripts/served-settings.ts'
 import manifest from './package.json' with { type: 'json' }
 
+/**
+ * What every page needs comes in a few pieces: a phone opens those faster than forty. The kit stands alone, because
+ * it runs before the store is read and all others after it.
+ */
+const groups = [
+  { name: 'vue', test: /node_modules\/(@vue|vue|pinia)/ },
+  { name: 'kit', test: /src\/kit\/(pages\/)?[^/]+$/, minShareCount: 2 },
+  { name: 'ground', test: /src\/(config|store|hooks|utils)\//, minShareCount: 2 },
+]
+
 /** Three builds: development (served as you type), test (built, with controls and stand-ins) and production. */
 export default defineConfig(({ mode }) => ({
   plugins: [vue(), appFont(), servedSettings()],
@@ -26,6 +36,7 @@ export default defineConfig(({ mode }) => ({
     outDir: mode === 'production' ? 'dist/app' : `dist/${mode}`,
     target: 'chrome108',
     cssCodeSplit: true,
+    rolldownOptions: { output: { codeSplitting: { groups } } },
   },
   server: { port: Number(process.env.PORT ?? 5173), strictPort: true },
 }))
