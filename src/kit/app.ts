@@ -3,6 +3,7 @@ import { controlled, offerRaise } from './controls'
 import { shielded } from './errors'
 import { navigateBack, navigateTo, openEntryPage } from './pages/navigation'
 import { listed, topPage } from './pages/stack'
+import { closeTopLayer } from './screens'
 import { storageWritten } from './storage'
 import { platform } from './system'
 
@@ -66,7 +67,8 @@ export async function whileAway<T>(visit: () => Promise<T>): Promise<T> {
   try {
     return await visit()
   } finally {
-    toFront()
+    // Who has left the app meanwhile comes back by himself, perhaps hours later.
+    if (!document.hidden) toFront()
   }
 }
 
@@ -83,15 +85,21 @@ export async function whileCovered<T>(visit: () => Promise<T>): Promise<T> {
 
 /** The browser's back button plays the phone's back key: one entry of history is always kept in front of the app. */
 function listenToBackKey(): void {
-  history.pushState('app', '')
+  const arm = () => {
+    if (history.state !== 'app') history.pushState('app', '')
+  }
+  arm()
   window.addEventListener('popstate', () => {
-    if (pressBack()) history.pushState('app', '')
+    if (pressBack()) arm()
     else history.back()
   })
+  // Where nothing lay behind the app, leaving it has led nowhere.
+  window.addEventListener('pointerdown', arm, { capture: true })
 }
 
 /** False when the app is to be left. */
 function pressBack(): boolean {
+  if (closeTopLayer()) return true
   const top = topPage()
   if (!top) return false
   if (platform() === 'ios' && top.popGesture === 'none') return true

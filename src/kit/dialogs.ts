@@ -1,8 +1,9 @@
-import { closeToast, showDialog, showToast as showVantToast } from 'vant'
+import { closeDialog, closeToast, showDialog, showToast as showVantToast } from 'vant'
 import 'vant/es/dialog/style/index'
 import 'vant/es/toast/style/index'
 import { controlled, controlledAsync, trace } from './controls'
 import { runIntercepted } from './interceptors'
+import { takeBackKey } from './screens'
 
 /** Toast and loading indicator share one place: a new one replaces what is shown, hiding one never hides the other. */
 let shown: 'toast' | 'loading' | undefined
@@ -59,7 +60,9 @@ export interface ModalOptions {
   confirmColor?: string
 }
 
-/** A modal that cannot be shown counts as cancelled. */
+let cancelShownModal = () => {}
+
+/** The back key cancels a modal, and so does the next one; one that cannot be shown counts as cancelled. */
 export const showModal = controlledAsync(
   'dialogs.showModal',
   async ({
@@ -71,17 +74,28 @@ export const showModal = controlledAsync(
     confirmColor,
   }: ModalOptions) => {
     trace('modal', title ?? '', { content })
-    const confirm = await showDialog({
-      title,
-      message: content,
-      showCancelButton: showCancel,
-      confirmButtonText: confirmText,
-      cancelButtonText: cancelText,
-      confirmButtonColor: confirmColor,
-    }).then(
-      () => true,
-      () => false,
-    )
+    cancelShownModal()
+    let releaseBackKey = () => {}
+    const confirm = await new Promise<boolean>((answer) => {
+      cancelShownModal = () => {
+        closeDialog()
+        answer(false)
+      }
+      releaseBackKey = takeBackKey(cancelShownModal)
+      showDialog({
+        title,
+        message: content,
+        showCancelButton: showCancel,
+        confirmButtonText: confirmText,
+        cancelButtonText: cancelText,
+        confirmButtonColor: confirmColor,
+        closeOnPopstate: false,
+      }).then(
+        () => answer(true),
+        () => answer(false),
+      )
+    })
+    releaseBackKey()
     return { confirm, cancel: !confirm }
   },
 )

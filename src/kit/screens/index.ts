@@ -31,13 +31,21 @@ export async function showScreen<Answer = void>(
   })
 }
 
-/** While something of the phone's own lies over the app, the back key closes that and no page hears of it. */
+/** What lies over the app's pages, the latest last, each as the way to end it. */
+const layers = new Set<() => void>()
+
+/** While something lies over the pages, the back key ends that and no page hears of it. Answers how to hand it back. */
 export function takeBackKey(onBack: () => void): () => void {
-  const take = (event: PopStateEvent) => {
-    event.stopImmediatePropagation()
-    history.pushState('app', '')
-    onBack()
-  }
-  window.addEventListener('popstate', take, { capture: true })
-  return () => window.removeEventListener('popstate', take, { capture: true })
+  layers.add(onBack)
+  return () => void layers.delete(onBack)
 }
+
+/** False when the pages themselves are in front. */
+export function closeTopLayer(): boolean {
+  const close = [...layers].at(-1)
+  close?.()
+  return close !== undefined
+}
+
+/** Leaves nothing over the pages: questions stay unanswered, pictures close. */
+export const closeLayers = (): void => [...layers].reverse().forEach((close) => close())
