@@ -1,12 +1,13 @@
 import { ref } from 'vue'
 import { bus } from '@/kit/bus'
-import { pageList } from '@/kit/pages'
+import { intercept, pageList, parseAddress, type ListedPage } from '@/kit/pages'
+import { closeLayers } from '@/kit/screens'
 import { consumePermissionSettingsReturn } from '@/hooks/permission'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
 import { insist } from '@/utils/insist'
-import { guardedNavigateTo } from '@/utils/navigation'
+import { guardedNavigateTo, guardedRedirectTo } from '@/utils/navigation'
 import { isBackgroundAuthEnabled } from '@/utils/startup-password'
 import { timeWindow } from '@/utils/time-window'
 
@@ -29,7 +30,16 @@ declare module '@/kit/bus' {
 
 const AUTH_PAGE = 'pages/auth/index'
 const CARD_PAGE = 'pages/common/notification'
+const LAUNCH_PAGE = 'pages/launch/index'
+/** What opens without a proof: the lock, the way to a new password, and the start of another session. */
+const OPEN_TO_ALL = [AUTH_PAGE, 'pages/user/settings/reset-password', LAUNCH_PAGE]
+
 const GRACE = 1500
+/** For a prompt of the private mode that may still be answered. */
+const PATIENCE = 10_000
+
+/** The private mode has a form of its own, which guards nothing but itself. */
+const isLockPage = ({ route, query }: ListedPage) => route === AUTH_PAGE && query.from !== 'private_mode'
 
 /**
  * Whoever brings the app back must prove who he is, and whoever sends it away closes the vault, unless the trip
@@ -43,16 +53,19 @@ export function useAppLock() {
   const announcedTrip = timeWindow(GRACE)
   const justUnlocked = timeWindow(GRACE)
   const pickerTrip = timeWindow(GRACE)
+  const privatePrompt = timeWindow(PATIENCE)
 
-  /** "due": the authentication page is on its way; "up": it has been opened or activated for this return. */
-  const state = ref<'none' | 'due' | 'up'>('none')
-  let isOwedAfterCard = false
+  /**
+   * "owed": a notification card is to be read first; "due": the authentication page is on its way; "up": it has been
+   * opened or woken for this return.
+   */
+  const state = ref<'none' | 'owed' | 'due' | 'up'>('none')
   let stopTrying = () => {}
 
   const returnsFreely: [trip: string, applies: () => boolean][] = [
     ['announced by a page', announcedTrip.isOpen],
     ['unlocked a moment ago', justUnlocked.isOpen],
-    ['to a permission prompt or the settings', consumePromptTrip],
+    ['to a permission prompt or the settings', consumePermissionSettingsReturn],
     ['to a picker', lock.isPickerTrip],
   ]
 
@@ -68,12 +81,11 @@ export function useAppLock() {
     return user.token !== '' && isBackgroundAuthEnabled()
   }
 
-  /** Such a trip has a longest time; somebody else may bring the app back after it. */
-  function consumePromptTrip(): boolean {
-    const isInTime = Date.now() < lock.skipNextHideDeadline
-    const isOwn = consumePermissionSettingsReturn()
-    if (isOwn && !isInTime) announcedTrip.close()
-    return isOwn && isInTime
+  /** Also while the page that replaces a forgotten password lies over the lock. */
+  function isLocked(): boolean {
+    return (
+      state.value === 'owed' || state.value === 'due' || (!user.isUnlocked && pageList().some(isLockPage))
+    )
   }
 
   function consumePickerTrip(): boolean {
@@ -96,42 +108,50 @@ export function useAppLock() {
     if (!lock.isPermissionPromptActive && !pickerTrip.isOpen()) consumePickerTrip()
   }
 
-  /** Opens the authentication page, or wakes it where it is on top already. */
+  /** Asks for a proof; where the app is locked already, a lock that has not been asked yet wakes up. */
   function demand(): void {
     if (!isLockOn() || announcedTrip.isOpen() || justUnlocked.isOpen() || lock.isPickerTrip()) return
     const top = pageList().at(-1)
-    if (top?.route === CARD_PAGE) {
-      isOwedAfterCard = true
-      return
+    if (isLocked()) {
+      if (state.value === 'none' && top && isLockPage(top)) wake()
+    } else if (top?.route !== LAUNCH_PAGE) {
+      // The launch page leads to the lock by itself.
+      closeLayers()
+      if (top?.route === CARD_PAGE) raise('owed')
+      else lockUp()
     }
-    if (top?.route === AUTH_PAGE && top.query.from !== 'private_mode') {
-      if (user.isUnlocked || state.value !== 'none') return
-      raise('up')
-      bus.emit('resume-auth:activate')
-      return
-    }
-    user.setUnlocked(false)
+  }
+
+  function lockUp(): void {
     raise('due')
+    privatePrompt.open()
     stopTrying()
     stopTrying = insist(openAuthPage, () => state.value === 'due')
   }
 
   function openAuthPage(): boolean {
-    // The form of the private mode closes by itself when the app goes away; the lock belongs over the page below it.
-    if (pageList().at(-1)?.route === AUTH_PAGE) return false
-    return guardedNavigateTo({
+    const top = pageList().at(-1)
+    if (top?.route === CARD_PAGE) return false
+    // A form of the private mode closes by itself when the app goes away, or with the answer to its prompt.
+    if (top?.route === AUTH_PAGE && !isLockPage(top) && privatePrompt.isOpen()) return false
+    // An authentication page still on top has served: it was unlocked, or nobody answers it.
+    const open = top?.route === AUTH_PAGE ? guardedRedirectTo : guardedNavigateTo
+    return open({
       url: `/${AUTH_PAGE}?from=resume`,
       animationType: 'none',
       scope: 'app',
-      success: () => {
-        raise('up')
-        bus.emit('resume-auth:activate')
-      },
-      fail: end,
+      success: wake,
+      fail: () => state.value === 'due' && lockUp(),
     })
   }
 
-  function raise(next: 'due' | 'up'): void {
+  function wake(): void {
+    raise('up')
+    bus.emit('resume-auth:activate')
+  }
+
+  function raise(next: 'owed' | 'due' | 'up'): void {
+    user.setUnlocked(false)
     state.value = next
     lock.setResumeAuthActive(true)
   }
@@ -141,21 +161,28 @@ export function useAppLock() {
     lock.setResumeAuthActive(false)
   }
 
-  bus.on('resume-auth:suppress-once', announcedTrip.open)
+  bus.on('resume-auth:suppress-once', () => announcedTrip.open())
   bus.on('resume-auth:request', demand)
   bus.on('resume-auth:start', () => lock.setResumeAuthActive(true))
-  bus.on('resume-auth:end', end)
+  bus.on('resume-auth:end', () => {
+    // An earlier authentication page may leave while the next one is on its way.
+    if (state.value === 'up') end()
+  })
   bus.on('auth:success', () => {
     justUnlocked.open()
     end()
   })
+  bus.on('user:session-ended', end)
+  bus.on('notification-closed', () => {
+    if (state.value === 'owed') lockUp()
+  })
 
-  /** A return with a notification card on top asks for its lock when the card has gone. */
-  function settleAfterCard(): void {
-    if (!isOwedAfterCard) return
-    isOwedAfterCard = false
-    demand()
-  }
+  // A page that was covered by the lock may open another one when a late answer comes.
+  for (const operation of ['navigateTo', 'redirectTo', 'reLaunch'])
+    intercept<{ url: string }>(operation, {
+      invoke: ({ url }) => !isLocked() || OPEN_TO_ALL.includes(parseAddress(url).route),
+    })
+  intercept<{ delta?: number }>('navigateBack', { invoke: ({ delta = 1 }) => !isLocked() || delta === 1 })
 
-  return { state, onReturn, onLeave, onPause, settleAfterCard }
+  return { state, isLocked, onReturn, onLeave, onPause }
 }

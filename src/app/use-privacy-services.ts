@@ -1,9 +1,9 @@
 import { watch } from 'vue'
 import { initAppChannel } from '@/config/env'
+import { beginPrompt, endPrompt } from '@/hooks/permission'
 import { useBugly } from '@/hooks/use-bugly'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
-import { useAppLockStore } from '@/store/modules/app-lock'
 import { useEncryptionStore } from '@/store/modules/encryption'
 import { useUserStore } from '@/store/modules/user'
 import { analytics } from '@/utils/analytics'
@@ -31,7 +31,7 @@ export function usePrivacyServices() {
     void resolveOaid(getSystemInfoCached()).then(reportAppStart)
     initAppChannel()
     refreshSystemInfoAsync()
-    startPermissionRequestListener(useAppLockStore().setPermissionPromptActive)
+    startPermissionRequestListener((isUp) => void (isUp ? beginPrompt() : endPrompt()))
     if (!encryption.isKeyValid) void encryption.fetchServerPublicKey()
     analytics.init()
     analytics.setSuperProperties({ appName: 'varnel', analyticsTransport: 'jsDirect' })

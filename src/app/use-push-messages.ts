@@ -50,14 +50,14 @@ export function usePushMessages(isLocked: () => boolean) {
     if (action !== 'navigate' || !params?.page || !user.token) return
     const route = params.page.replace(/^\/+/, '')
     if (CLOSED_TO_MESSAGES.some((closed) => route.startsWith(closed))) return
-    if (isLocked() || isAuthPageOnTop()) waiting = params.page
+    if (isLocked()) waiting = params.page
     else open(params.page)
   }
 
   /** Waits until the lock's page has gone, or it would stay below. */
   function open(url: string): void {
     insist(
-      () => !isAuthPageOnTop() && guardedNavigateTo({ url, scope: 'app' }),
+      () => !isLocked() && !isAuthPageOnTop() && guardedNavigateTo({ url, scope: 'app' }),
       () => user.token !== '',
     )
   }
@@ -67,6 +67,8 @@ export function usePushMessages(isLocked: () => boolean) {
     if (waiting) open(waiting)
     waiting = undefined
   })
+
+  bus.on('user:session-ended', () => (waiting = undefined))
 
   const wasAsked = () => [true, 'true'].includes(storage.get(ASKED_KEY) as boolean)
 

@@ -10,7 +10,7 @@ const FIRST_AFTER = 1000
 const NEXT_AFTER = 400
 
 /** Announcements of the service, fetched once a session and shown one card at a time, never over the lock. */
-export function useSiteNotifications(afterCard: () => void) {
+export function useSiteNotifications(isLocked: () => boolean) {
   const user = useUserStore()
   let isFetched = false
   let isShowing = false
@@ -34,7 +34,7 @@ export function useSiteNotifications(afterCard: () => void) {
 
   function showNextSiteNotification(): void {
     const top = pageList().at(-1)?.route
-    if (isShowing || top === 'pages/common/notification' || top === 'pages/auth/index') return
+    if (isShowing || isLocked() || top === 'pages/common/notification' || top === 'pages/auth/index') return
     const [next, ...rest] = queue
     if (!next) return
     storage.set('temp_notification_data', next)
@@ -45,6 +45,7 @@ export function useSiteNotifications(afterCard: () => void) {
       fail: () => (isShowing = false),
     })
     if (isShowing) queue = rest
+    else showSoon()
   }
 
   function forget(): void {
@@ -56,10 +57,7 @@ export function useSiteNotifications(afterCard: () => void) {
 
   bus.on('notification-closed', () => {
     isShowing = false
-    setTimeout(() => {
-      afterCard()
-      showNextSiteNotification()
-    }, NEXT_AFTER)
+    showSoon()
   })
   // Cards that waited behind the lock come once its page has gone.
   bus.on('auth:success', () => setTimeout(showSoon, FIRST_AFTER))

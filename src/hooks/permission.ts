@@ -4,6 +4,7 @@ import { logger } from '@/kit/log'
 import { IOS_STATUS, permissions, type Facility } from '@/kit/permissions'
 import { info, notificationsAllowed, openAppSettings, osName } from '@/kit/system'
 import { useAppLockStore } from '@/store/modules/app-lock'
+import { timeWindow } from '@/utils/time-window'
 
 declare module '@/kit/bus' {
   interface BusEvents {
@@ -13,6 +14,7 @@ declare module '@/kit/bus' {
 
 export type PermissionKind = Facility
 
+const PROMPT = 120_000
 const SETTINGS_VISIT = 600_000
 /** From this level on Android names photos, videos and notifications one by one. */
 const FINE_LEVEL = 33
@@ -75,12 +77,31 @@ export async function requestPermission(kind: PermissionKind): Promise<boolean> 
 
 /** The app has sent the person to the system's settings and he has not come back yet. */
 let settingsOpened = false
+/** After it somebody else may be the one who brings the app back. */
+const ownTrip = timeWindow(PROMPT)
 
 /** Tells the app lock that the app loses the front to a prompt of its own. */
-export async function withPermissionPrompt<T>(operation: () => Promise<T>): Promise<T> {
+export function beginPrompt(longest = PROMPT): void {
   const lock = useAppLockStore()
   lock.setPermissionPromptActive(true)
-  lock.markSkipNextHideClearToken()
+  lock.markSkipNextHideClearToken(longest)
+  ownTrip.open(longest)
+}
+
+/** Answers whether it has ended in time, so that the return is the person's own. */
+export function endPrompt(): boolean {
+  const lock = useAppLockStore()
+  const isInTime = ownTrip.isOpen()
+  settingsOpened = false
+  ownTrip.close()
+  lock.setPermissionPromptActive(false)
+  lock.clearSkipNextHideClearToken()
+  if (isInTime) bus.emit('resume-auth:suppress-once')
+  return isInTime
+}
+
+export async function withPermissionPrompt<T>(operation: () => Promise<T>): Promise<T> {
+  beginPrompt()
   try {
     return await operation()
   } finally {
@@ -88,35 +109,23 @@ export async function withPermissionPrompt<T>(operation: () => Promise<T>): Prom
   }
 }
 
-function endPrompt(): void {
-  const lock = useAppLockStore()
-  settingsOpened = false
-  lock.setPermissionPromptActive(false)
-  lock.clearSkipNextHideClearToken()
-  bus.emit('resume-auth:suppress-once')
-}
-
 /** Sends the person to the settings; an opener that reports false has not opened them. */
 export function openPermissionSettings(open: () => boolean | void = openAppSettings): boolean {
-  const lock = useAppLockStore()
   settingsOpened = true
-  lock.setPermissionPromptActive(true)
-  lock.markSkipNextHideClearToken(SETTINGS_VISIT)
+  beginPrompt(SETTINGS_VISIT)
   bus.emit('permission-app-lock:open-setting')
   let isOpen = false
   try {
     isOpen = open() !== false
   } finally {
-    if (!isOpen) consumePermissionSettingsReturn()
+    if (!isOpen) endPrompt()
   }
   return isOpen
 }
 
 /** True, once, for the return from a prompt or from the settings. */
 export function consumePermissionSettingsReturn(): boolean {
-  if (!settingsOpened && !useAppLockStore().isPermissionPromptActive) return false
-  endPrompt()
-  return true
+  return (settingsOpened || useAppLockStore().isPermissionPromptActive) && endPrompt()
 }
 
 export const requestPermissionGuarded = (kind: PermissionKind): Promise<boolean> =>

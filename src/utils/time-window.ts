@@ -1,9 +1,16 @@
-/** A span of time that something opens and that closes by itself. */
+/**
+ * A span of time that something opens and that closes by itself. Two clocks must agree: whoever holds the phone can
+ * set back the one, and the other stands still while the phone sleeps.
+ */
 export function timeWindow(length: number) {
-  let until = 0
+  let ends = { byDate: 0, awake: 0 }
+
+  const timeLeft = () => Math.min(ends.byDate - Date.now(), ends.awake - performance.now())
+
   return {
-    open: () => void (until = Date.now() + length),
-    close: () => void (until = 0),
-    isOpen: () => Date.now() <= until,
+    open: (span = length) => void (ends = { byDate: Date.now() + span, awake: performance.now() + span }),
+    close: () => void (ends = { byDate: 0, awake: 0 }),
+    timeLeft,
+    isOpen: () => timeLeft() >= 0,
   }
 }

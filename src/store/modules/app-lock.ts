@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
+import { timeWindow } from '@/utils/time-window'
 
 const PICKING = 60_000
 const LONG_PICKING = 600_000
@@ -13,23 +14,23 @@ export const useAppLockStore = defineStore('app-lock', () => {
   const isPermissionPromptActive = ref(false)
   const isResumeAuthActive = ref(false)
   const skipNextHideDeadline = ref(0)
-  let pickingUntil = 0
+  const picking = timeWindow(PICKING)
   let pickingTimer: ReturnType<typeof setTimeout> | undefined
 
   /** Ends by itself after `resetAfter`; with 0 it does not. */
   function setPicking(value: boolean, resetAfter = PICKING): void {
     clearTimeout(pickingTimer)
     isPicking.value = value
-    pickingUntil = resetAfter > 0 ? Date.now() + resetAfter : Infinity
+    picking.open(resetAfter > 0 ? resetAfter : Infinity)
     if (value && resetAfter > 0) pickingTimer = setTimeout(() => (isPicking.value = false), resetAfter)
   }
 
-  /** By the clock: the timer above sleeps while the phone holds the app in the background. */
-  const isPickerTrip = () => isPicking.value && Date.now() < pickingUntil
+  /** Not by the timer above: it sleeps while the phone holds the app in the background. */
+  const isPickerTrip = () => isPicking.value && picking.isOpen()
 
   /** A system chooser opens: a guard that runs longer than its own time stays as it is. */
   function notePickerOpening(): void {
-    if (!isPicking.value || pickingUntil < Date.now() + PICKING) setPicking(true)
+    if (!isPicking.value || picking.timeLeft() < PICKING) setPicking(true)
   }
 
   function markSkipNextHideClearToken(duration = SKIPPED_HIDE): void {

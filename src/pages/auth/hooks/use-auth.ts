@@ -17,6 +17,9 @@ import {
 import { getSystemInfoCached } from '@/utils/system-info'
 import { classifyBiometricUnavailable, isBiometricLockout } from './biometric-errors'
 
+/** A prompt of the phone takes every tap: one that reaches the page after this time says that none has come. */
+const PROMPT_APPEARS = 5000
+
 type Entry = 'launch' | 'resume' | 'private_mode'
 type NativeStatus = 'checking' | 'ready' | 'authenticating' | 'success' | 'failed' | 'cancelled' | 'locked'
 
@@ -53,6 +56,7 @@ export function useAuth() {
 
   let hasSucceeded = false
   let isPrompting = false
+  let promptedAt = 0
   let isTimingPrompt = false
 
   const usesNative = computed(() => phone && isNativeAvailable.value)
@@ -94,13 +98,13 @@ export function useAuth() {
         void startNativeAuth()
       }
     }
-    if (entry.value === 'resume' && isOpen()) bus.on('resume-auth:activate', activate)
+    if (!isPrivateMode.value && isOpen()) bus.on('resume-auth:activate', activate)
   })
 
   onUnmounted(() => {
     if (isTimingPrompt) clearAuthEntered()
     bus.off('resume-auth:activate', activate)
-    bus.off('app:enter-background', closePrivateForm)
+    bus.off('app:enter-background', onAppLeft)
     if (entry.value === 'resume') bus.emit('resume-auth:end')
   })
 
@@ -110,11 +114,13 @@ export function useAuth() {
     else isPromptVisible.value = true
   }
 
-  /** A form of the private mode must not be what a returning person finds in place of the lock. */
-  function closePrivateForm(): void {
+  function onAppLeft(): void {
+    // Too many failed attempts are forgiven by the phone in time: whoever comes back may try again.
+    if (nativeAuthStatus.value === 'locked') nativeAuthStatus.value = 'ready'
+    // A form of the private mode must not be what a returning person finds in place of the lock.
     if (isPrivateMode.value && !isPrompting && !isDone()) goBack()
   }
-  bus.on('app:enter-background', closePrivateForm)
+  bus.on('app:enter-background', onAppLeft)
 
   function setSwipeBack(): void {
     setPopGesture(isPrivateMode.value && isDone() ? 'close' : 'none')
@@ -123,6 +129,7 @@ export function useAuth() {
   async function startNativeAuth(): Promise<void> {
     if (!usesNative.value || isPrompting || isDone()) return
     isPrompting = true
+    promptedAt = Date.now()
     nativeAuthStatus.value = 'authenticating'
     if (entry.value === 'launch' && !redirect && !isTimingPrompt) {
       isTimingPrompt = true
@@ -133,10 +140,8 @@ export function useAuth() {
     isTimingPrompt = false
     isPrompting = false
     if (!isOpen()) return
-    if (answer.success) {
-      noteBiometricProof(user.userInfo?.id)
-      return succeed()
-    }
+    if (answer.success) return succeedByBiometrics()
+    if (!usesNative.value) return
     const { cancelled, code, message } = answer
     if (cancelled) cancel()
     else if (isBiometricLockout(code, message)) nativeAuthStatus.value = 'locked'
@@ -179,6 +184,11 @@ export function useAuth() {
     goBack()
   }
 
+  function succeedByBiometrics(): void {
+    noteBiometricProof(user.userInfo?.id)
+    succeed()
+  }
+
   function succeed(): void {
     if (hasSucceeded) return
     hasSucceeded = true
@@ -202,11 +212,15 @@ export function useAuth() {
   const goBack = () => leave(() => navigateBackWithFallback({ animationType: 'none' }))
   const goTo = (url: string) => leave(() => guardedReLaunch({ url }))
 
+  const giveUpBiometrics = () => (isPrivateMode.value ? cancel() : fallbackToPassword())
+
   function tapScreen(): void {
-    if (screen.value === 'native' && nativeAuthStatus.value !== 'locked') void startNativeAuth()
+    if (screen.value !== 'native' || isDone()) return
+    if (!isPrompting) return void (nativeAuthStatus.value !== 'locked' && startNativeAuth())
+    if (Date.now() - promptedAt > PROMPT_APPEARS) giveUpBiometrics()
   }
 
-  onBackPress(() => !isPrivateMode.value && !user.isUnlocked)
+  onBackPress(() => !isPrivateMode.value && !isDone())
 
   return {
     isPrivateMode,
@@ -220,7 +234,8 @@ export function useAuth() {
     startNativeAuth,
     tapScreen,
     succeed,
+    succeedByBiometrics,
     dismiss,
-    giveUpBiometrics: () => (isPrivateMode.value ? cancel() : fallbackToPassword()),
+    giveUpBiometrics,
   }
 }
