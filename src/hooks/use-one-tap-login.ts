@@ -57,11 +57,11 @@ export function useOneTapLogin() {
   }
   type Service = NonNullable<ReturnType<typeof service>>
 
-  /** The first answer counts; a plugin that throws, or answers after its page has gone, has refused. */
+  /** The first answer counts; whoever throws, answers nothing, or answers a page that has gone, has refused. */
   function ask(
-    call: (service: Service, answer: (result: OneTapResult) => void) => void,
+    call: (service: Service, answer: (result?: OneTapResult) => void) => void,
   ): Promise<OneTapResult> {
-    return new Promise<OneTapResult>((answer) => {
+    return new Promise<OneTapResult | undefined>((answer) => {
       const found = service()
       if (found) call(found, answer)
       else answer(refused(NEEDS_CONSENT))
@@ -70,7 +70,7 @@ export function useOneTapLogin() {
         log.error(failure)
         return refused()
       })
-      .then((result) => (isDisposed ? refused(ONE_TAP_UNSUPPORTED) : result))
+      .then((result) => (isDisposed ? refused(ONE_TAP_UNSUPPORTED) : (result ?? refused())))
   }
 
   function fail(message: string): OneTapResult {

@@ -37,6 +37,7 @@ const noLock = { 'varnel:settings:background_auth_enabled': 'false' }
 const ready = undefined
 const refused = { answer: { success: false, message: 'no SIM' } }
 const late = { delay: 2300 }
+const wordless = { answer: undefined }
 
 // prettier-ignore
 const cases = [
@@ -44,6 +45,7 @@ const cases = [
   ['a newcomer',              {},                                    ready,    '同意并继续',  'carrier'],
   ['a newcomer without SIM',  {},                                    refused,  '同意并继续',  PHONE],
   ['a newcomer, slow net',    {},                                    late,     '同意并继续',  PHONE],
+  ['a newcomer, odd carrier', {},                                    wordless, '同意并继续',  PHONE],
   ['a known phone',           consent,                               ready,    '进入Mivra',   'carrier'],
   ['somebody impatient',      consent,                               late,     '进入Mivra',   PHONE],
   ['a user',                  { token: 'x' },                        ready,    '',            LOCK],
@@ -63,6 +65,15 @@ test.each(cases)('%s', async (_, given: Record<string, string | number>, preLogi
   await wait(50)
   tap(button)
   await expect.poll(place, { timeout: 4000 }).toBe(destination)
+})
+
+test('a carrier whose page never opens bars nobody', async () => {
+  await open(`/${START}`)
+  tap('同意并继续')
+  await expect.poll(place).toBe('carrier')
+  controls.forget()
+  const tapAgain = () => (tap('进入Mivra'), place())
+  await expect.poll(tapAgain, { timeout: 5000 }).toBe(PHONE)
 })
 
 test('a launch page that was replaced leads nowhere any more', async () => {

@@ -26,6 +26,7 @@ import {
 import { resolveNextUrl } from '@/utils/sign-in'
 import { isBackgroundAuthEnabled } from '@/utils/startup-password'
 import { toastHelper } from '@/utils/toast'
+import { within } from '@/utils/within'
 
 type State =
   /** Nothing is drawn, the splash screen covers the page: a stored session passes through without a stop. */
@@ -55,6 +56,7 @@ const ROUTING_AT = 'varnel:startup:routing_at'
 const ROUTING_WINDOW = 3000
 const SHORTEST_YIELD = 200
 const ONE_TAP_LIMIT = 2000
+const CARRIER_PATIENCE = 3000
 const MESSAGE_SHOWN = 2400
 
 /** The way from the start of the app to the first page that is somebody's own: sign-in, lock or home. */
@@ -121,8 +123,11 @@ export function useLaunch() {
     if (hasSession()) {
       if (isBackgroundAuthEnabled()) closeSplash()
       leaveFor(resolveNextUrl())
-    } else if (isOneTapReady) void onOneClickLogin(true).then(() => move('inviting'))
-    else leaveFor('/pages/login/phone')
+    } else if (isOneTapReady) {
+      // Tried once: where the carrier fails or stays silent, the next tap leads to the phone page.
+      isOneTapReady = false
+      void within(CARRIER_PATIENCE, onOneClickLogin(true), undefined).then(() => move('inviting'))
+    } else leaveFor('/pages/login/phone')
   }
 
   const leaveFor = (url: string) => page.leave(() => guardedRedirectTo({ url, fail: () => move('inviting') }))
