@@ -1,6 +1,7 @@
 import { closeDialog, closeToast, showDialog, showToast as showVantToast } from 'vant'
 import 'vant/es/dialog/style/index'
 import 'vant/es/toast/style/index'
+import './dialogs.css'
 import { controlled, controlledAsync, trace } from './controls'
 import { runIntercepted } from './interceptors'
 import { takeBackKey } from './screens'

@@ -63,6 +63,8 @@ function makeRoom(): void {
   clearTimeout(patience)
   const { style } = document.body
   style.height = current && mode === 'adjustResize' ? `calc(100% - ${current}px)` : ''
+  // For styles: how much of the page the keyboard covers.
+  style.setProperty('--keyboard', `${mode === 'adjustResize' ? 0 : current}px`)
   if (current && mode === 'adjustPan') patience = setTimeout(() => panTo(hiddenPart()), PATIENCE)
   else panTo(0)
 }
