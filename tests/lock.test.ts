@@ -27,17 +27,26 @@ afterAll(() => world.end())
 const graceIsOver = () => phone.waitForTimeout(3000)
 const topPage = () => phone.locator('.page').last().getAttribute('data-route')
 
-test('a return is locked, and nothing leads past the lock', async () => {
+async function leaveAndReturn() {
   await steer(phone, 'raise', 'hideApp')
   await steer(phone, 'raise', 'showApp')
-  await phone.getByRole('heading', { name: '输入启动密码' }).waitFor()
-  await steer(phone, 'raise', 'pressBack')
+}
+
+/** What somebody who has found the phone can try: answers where it has led him. */
+async function goPastTheLock() {
   await steer(phone, 'raise', 'push', {
     type: 'click',
     data: { custom: { action: 'navigate', params: { page: '/pages/user/settings/password' } } },
   })
   await phone.waitForTimeout(600)
-  expect(await topPage()).toBe(AUTH)
+  return topPage()
+}
+
+test('a return is locked, and nothing leads past the lock', async () => {
+  await leaveAndReturn()
+  await phone.getByRole('heading', { name: '输入启动密码' }).waitFor()
+  await steer(phone, 'raise', 'pressBack')
+  expect(await goPastTheLock()).toBe(AUTH)
 
   await onPage(phone, AUTH).locator('input').fill('135790')
   await phone.getByText('认证设置').waitFor()
@@ -45,12 +54,14 @@ test('a return is locked, and nothing leads past the lock', async () => {
 
 test('a forgotten startup password is replaced by a code sent to the phone', async () => {
   await graceIsOver()
-  await steer(phone, 'raise', 'hideApp')
-  await steer(phone, 'raise', 'showApp')
+  await leaveAndReturn()
   await phone.getByText('忘记密码/修改密码？').click()
   const reset = onPage(phone, RESET)
   await reset.getByText('获取验证码').click()
   await phone.getByText('验证码已发送').waitFor()
+  // The owner reads the code in another app and comes back to where he was.
+  await leaveAndReturn()
+  expect(await goPastTheLock()).toBe(RESET)
   await reset.locator('input').fill('1234')
   await reset.getByText('下一步').click()
   await reset.getByPlaceholder('请输入6位数字新密码').fill('975310')
@@ -62,4 +73,13 @@ test('a forgotten startup password is replaced by a code sent to the phone', asy
   await phone.getByText('启动密码错误').waitFor()
   await onPage(phone, AUTH).locator('input').fill('975310')
   await onPage(phone, AUTH).waitFor({ state: 'detached' })
+})
+
+test('of two windows only the last one runs, and the other asks for a proof when it is touched', async () => {
+  const second = await phone.context().newPage()
+  await second.goto(world.url)
+  await onPage(second, AUTH).waitFor()
+  await phone.getByText('轻触回到这里').click()
+  await onPage(phone, AUTH).waitFor()
+  await second.getByText('轻触回到这里').waitFor()
 })

@@ -13,6 +13,15 @@ async function openPlainPhone(): Promise<Page> {
   return phone
 }
 
+/** As keyboards do that compose words: the digits are told once more when the field loses the focus. */
+async function compose(phone: Page, digits: string): Promise<void> {
+  const devtools = await phone.context().newCDPSession(phone)
+  for (let end = 1; end <= digits.length; end++) {
+    const text = digits.slice(0, end)
+    await devtools.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end })
+  }
+}
+
 const AUTH = 'pages/auth/index'
 const HOME = 'pages/home/index'
 
@@ -21,7 +30,8 @@ test('a newcomer is let in, sets a startup password, and is known at the next st
   await signIn(phone, '13900000007')
   const digits = onPage(phone, AUTH).locator('input')
   await phone.getByText('请设置6位数字启动密码').waitFor()
-  await digits.fill('246810')
+  await digits.focus()
+  await compose(phone, '246810')
   await phone.getByText('请再次输入以确认').waitFor()
   await digits.fill('111111')
   await phone.getByText('两次输入不一致').waitFor()
