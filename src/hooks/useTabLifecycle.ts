@@ -1,24 +1,47 @@
-import { computed, inject, nextTick, provide, readonly, ref, watch, type InjectionKey, type Ref } from 'vue'
-import { shielded } from '@/kit/errors'
+import { computed, inject, onScopeDispose, provide, readonly, ref, type InjectionKey, type Ref } from 'vue'
 import { logger } from '@/kit/log'
 
 export type HomeTabKey = 'moment' | 'keyDay' | 'story' | 'user'
 
-const CURRENT_TAB: InjectionKey<Readonly<Ref<HomeTabKey>>> = Symbol('current tab')
+interface TabLifecycleCallbacks {
+  onActivated?: () => void
+  onDeactivated?: () => void
+}
+
+interface TabLifecycleContext {
+  currentTab: Readonly<Ref<HomeTabKey>>
+  listeners: Map<TabLifecycleCallbacks, HomeTabKey>
+}
+
+const TAB_LIFECYCLE: InjectionKey<TabLifecycleContext> = Symbol('tabLifecycle')
 const log = logger('[useTabLifecycle]')
 
 /** For the page that holds the panes. */
 export function provideTabLifecycle(initialTab: HomeTabKey) {
   const currentTab = ref(initialTab)
-  provide(CURRENT_TAB, readonly(currentTab))
-  return {
-    currentTab: readonly(currentTab),
-    /** Ends when the panes have heard of it. */
-    switchTab(tab: HomeTabKey): Promise<void> {
-      currentTab.value = tab
-      return nextTick()
-    },
+  const listeners: TabLifecycleContext['listeners'] = new Map()
+  provide(TAB_LIFECYCLE, { currentTab: readonly(currentTab), listeners })
+
+  function tell(event: keyof TabLifecycleCallbacks): void {
+    for (const [callbacks, tab] of [...listeners]) {
+      if (tab !== currentTab.value) continue
+      try {
+        callbacks[event]?.()
+      } catch (error) {
+        log.error(`${event} error for tab "${tab}":`, error)
+      }
+    }
   }
+
+  /** The old tab's panes hear of it first, then the new one's. */
+  function switchTab(tab: HomeTabKey): void {
+    if (tab === currentTab.value) return
+    tell('onDeactivated')
+    currentTab.value = tab
+    tell('onActivated')
+  }
+
+  return { currentTab: readonly(currentTab), switchTab }
 }
 
 /**
@@ -26,13 +49,20 @@ export function provideTabLifecycle(initialTab: HomeTabKey) {
  * at the start. Outside the home page the tab always counts as active.
  */
 export function useTabLifecycle(tab: HomeTabKey) {
-  const currentTab = inject(CURRENT_TAB, undefined)
-  if (!currentTab) log.warn(`no tabs around "${tab}": it counts as active`)
-  const isTabActive = computed(() => !currentTab || currentTab.value === tab)
-  const whenActive = (wanted: boolean) => (callback: () => void) => {
-    watch(isTabActive, (isActive) => {
-      if (isActive === wanted) shielded(callback)
-    })
+  const context = inject(TAB_LIFECYCLE, undefined)
+  const callbacks: TabLifecycleCallbacks = {}
+  if (context) {
+    context.listeners.set(callbacks, tab)
+    onScopeDispose(() => context.listeners.delete(callbacks))
+  } else {
+    log.warn(
+      'must be used within a component that calls provideTabLifecycle. ' +
+        `Falling back to default behavior for tab "${tab}".`,
+    )
   }
-  return { isTabActive, onActivated: whenActive(true), onDeactivated: whenActive(false) }
+  return {
+    isTabActive: computed(() => !context || context.currentTab.value === tab),
+    onActivated: (callback: () => void) => void (callbacks.onActivated = callback),
+    onDeactivated: (callback: () => void) => void (callbacks.onDeactivated = callback),
+  }
 }

@@ -53,10 +53,6 @@ test('of overlapping switches the newest wins, and only its pane hears of it', a
   told = []
   await switchHomeTab('moment')
   await switchHomeTab('moment')
-  expect(told.filter((text) => text.startsWith('moment'))).toEqual([
-    'moment on',
-    'moment reset',
-    'moment reset',
-  ])
+  expect(told).toEqual(['story off', 'moment on', 'moment reset', 'moment reset'])
   app.unmount()
 })

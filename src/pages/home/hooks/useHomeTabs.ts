@@ -35,7 +35,8 @@ export function useHomeTabs(load = loadPane) {
     }
     await nextTick()
     if (turn !== latest) return
-    await switchTab(tab)
+    switchTab(tab)
+    await nextTick()
     await panes[tab]?.resetRefreshState?.()
     void panes[tab]?.refreshProfileInfo?.()
     await painted()
