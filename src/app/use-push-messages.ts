@@ -88,7 +88,8 @@ export function usePushMessages(isLocked: () => boolean) {
   /** Once an installation, whatever the answer: a refusal is never asked again. */
   async function askPushPermissionOnce(): Promise<void> {
     const top = pageList().at(-1)?.route
-    if (!hasPrivacyConsent() || wasAsked() || !user.token || !top || BUSY_PAGES.includes(top)) return
+    if (!hasPrivacyConsent() || wasAsked() || !user.token || isLocked()) return
+    if (!top || BUSY_PAGES.includes(top)) return
     storage.set(ASKED_KEY, true)
     await ensurePermission('push', '通知权限申请', '开启通知权限后，可及时接收消息提醒与重要通知。')
   }

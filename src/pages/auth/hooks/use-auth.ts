@@ -48,8 +48,8 @@ export function useAuth() {
   const phone = isPhone()
   const method = ref<StartupAuthMethod>()
   const isPromptVisible = ref(true)
-  const isNativeAvailable = ref(false)
-  const isAvailabilitySettled = ref(!phone)
+  /** The phone shows a prompt of its own; known only after it was asked. */
+  let hasNativePrompt = false
   const nativeAuthStatus = ref<NativeStatus>('checking')
   const overlayGeneration = ref(0)
   const passwordMode = ref<'set' | 'verify' | 'reset first'>('verify')
@@ -59,13 +59,13 @@ export function useAuth() {
   let promptedAt = 0
   let isTimingPrompt = false
 
-  const usesNative = computed(() => phone && isNativeAvailable.value)
-  const isOverlayWaiting = computed(() => phone && (!isAvailabilitySettled.value || usesNative.value))
   const screen = computed(() => {
-    if (!isPromptVisible.value || !method.value) return 'none'
+    if (!isPromptVisible.value) return 'none'
     if (method.value === 'password') return 'password'
-    if (usesNative.value) return 'native'
-    return isPrivateMode.value && nativeAuthStatus.value === 'cancelled' ? 'none' : 'overlay'
+    if (phone) return 'native'
+    return method.value && !(isPrivateMode.value && nativeAuthStatus.value === 'cancelled')
+      ? 'overlay'
+      : 'none'
   })
 
   const isDone = () => hasSucceeded || user.isUnlocked
@@ -89,10 +89,9 @@ export function useAuth() {
     method.value = await resolveStartupAuthMethod()
     if (method.value === 'password') askPassword()
     else if (phone) {
-      isNativeAvailable.value = (await BiometricAuthBridge.checkAvailability()).available
-      isAvailabilitySettled.value = true
+      hasNativePrompt = (await BiometricAuthBridge.checkAvailability()).available
       if (!isOpen()) return
-      if (!isNativeAvailable.value) fallbackToPassword()
+      if (!hasNativePrompt) fallbackToPassword()
       else if (isPromptVisible.value) {
         nativeAuthStatus.value = 'ready'
         void startNativeAuth()
@@ -110,7 +109,7 @@ export function useAuth() {
 
   function activate(): void {
     if (isDone() || isPrompting) return
-    if (usesNative.value) void startNativeAuth()
+    if (hasNativePrompt) void startNativeAuth()
     else isPromptVisible.value = true
   }
 
@@ -127,7 +126,7 @@ export function useAuth() {
   }
 
   async function startNativeAuth(): Promise<void> {
-    if (!usesNative.value || isPrompting || isDone()) return
+    if (!hasNativePrompt || isPrompting || isDone()) return
     isPrompting = true
     promptedAt = Date.now()
     nativeAuthStatus.value = 'authenticating'
@@ -141,7 +140,7 @@ export function useAuth() {
     isPrompting = false
     if (!isOpen()) return
     if (answer.success) return succeedByBiometrics()
-    if (!usesNative.value) return
+    if (!hasNativePrompt) return
     const { cancelled, code, message } = answer
     if (cancelled) cancel()
     else if (isBiometricLockout(code, message)) nativeAuthStatus.value = 'locked'
@@ -151,8 +150,7 @@ export function useAuth() {
   }
 
   function fallbackToPassword(): void {
-    isNativeAvailable.value = false
-    isAvailabilitySettled.value = true
+    hasNativePrompt = false
     nativeAuthStatus.value = 'failed'
     method.value = 'password'
     isPromptVisible.value = true
@@ -226,12 +224,9 @@ export function useAuth() {
     isPrivateMode,
     titlePrefix,
     screen,
-    usesNative,
-    isOverlayWaiting,
     overlayGeneration,
     nativeAuthStatus,
     passwordMode,
-    startNativeAuth,
     tapScreen,
     succeed,
     succeedByBiometrics,
