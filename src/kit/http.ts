@@ -49,15 +49,9 @@ export function request({
   header = {},
   timeout = DEFAULT_TIMEOUT,
 }: HttpRequest): HttpTask {
-  const headers = toHeaders(header)
-  const body =
-    data === undefined || method === 'GET'
-      ? undefined
-      : typeof data === 'string'
-        ? data
-        : JSON.stringify(data)
+  const body = method === 'GET' ? undefined : typeof data === 'string' ? data : JSON.stringify(data)
   trace('request', url, { method, header, data })
-  return send('http.request', url, { method, headers, body }, timeout)
+  return send('http.request', url, { method, body }, header, timeout)
 }
 
 export interface UploadRequest extends Omit<HttpRequest, 'method' | 'data'> {
@@ -75,11 +69,16 @@ export function upload({
   const body = new FormData()
   for (const [name, value] of Object.entries(formData)) body.append(name, value)
   for (const { name, file, fileName } of files) body.append(name, file, fileName)
-  const headers = toHeaders(header)
-  return send('http.upload', url, { method: 'POST', headers, body }, timeout)
+  return send('http.upload', url, { method: 'POST', body }, header, timeout)
 }
 
-function send(operation: string, url: string, init: RequestInit, timeout: number): HttpTask {
+function send(
+  operation: string,
+  url: string,
+  init: RequestInit,
+  header: Record<string, string>,
+  timeout: number,
+): HttpTask {
   const controller = new AbortController()
   let reason = 'request:fail'
   const stop = (why: string) => {
@@ -93,10 +92,13 @@ function send(operation: string, url: string, init: RequestInit, timeout: number
     if (told?.fails) throw new KitFailure(told.fails)
     if (told?.answer) return told.answer as HttpAnswer
     try {
-      const response = await fetch(url, { ...init, signal: controller.signal, credentials: 'omit' })
+      const headers = toHeaders(header)
+      const response = await fetch(url, { ...init, headers, signal: controller.signal, credentials: 'omit' })
       const text = await response.text()
       return { data: parsed(text), statusCode: response.status, header: Object.fromEntries(response.headers) }
     } catch (error) {
+      // When the program ends, its calls fail first; it has no next moment in which to act on that.
+      await new Promise((resolve) => setTimeout(resolve))
       throw new KitFailure(controller.signal.aborted ? reason : `request:fail ${String(error)}`)
     } finally {
       clearTimeout(timer)

@@ -32,11 +32,9 @@ export function handleTokenInvalid(session: { logout: () => void; forceLogout: (
   toastHelper.hideToast()
   toastHelper.hideLoading()
   const top = pageList().at(-1)
-  if (top ? top.route === 'pages/launch/index' : isLaunchPageActive()) {
-    session.logout()
-    bus.emit('varnel:logout:message', MESSAGE)
-  } else {
-    storeLogoutMessage(MESSAGE)
-    session.forceLogout()
-  }
+  const isAtStart = isLaunchPageActive() && (!top || top.route === 'pages/launch/index')
+  if (isAtStart && top) bus.emit('varnel:logout:message', MESSAGE)
+  else storeLogoutMessage(MESSAGE)
+  if (isAtStart) session.logout()
+  else session.forceLogout()
 }

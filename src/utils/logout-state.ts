@@ -4,8 +4,9 @@ import { storage } from '@/kit/storage'
 /** The few facts that must outlive a logout and the restart that follows it. */
 const RESTART_GUARD_AT = 'varnel:logout:restart_guard_at'
 const MESSAGE = 'varnel:logout:message'
+const ROUTING_AT = 'varnel:startup:routing_at'
 const START_KEYS = [
-  'varnel:startup:routing_at',
+  ROUTING_AT,
   'varnel:startup:restore_url',
   'varnel:startup:restore_at',
   'varnel:launch:toast',
@@ -63,7 +64,8 @@ export function consumeLogoutMessage(): string {
 
 let hasLaunchPage = false
 
-/** Whether the launch page is, or is about to be, on top: the page list cannot tell while it is still empty. */
-export const isLaunchPageActive = (): boolean => hasLaunchPage
+/** Whether the launch page is there to stay, or about to come. The App may be leading a session past it already. */
+export const isLaunchPageActive = (): boolean =>
+  hasLaunchPage && !attempt(ROUTING_AT, () => storage.get(ROUTING_AT))
 export const markLaunchPageActive = (): void => void (hasLaunchPage = true)
 export const clearLaunchPageActive = (): void => void (hasLaunchPage = false)

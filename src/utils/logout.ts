@@ -17,12 +17,20 @@ export function logoutAndRestart({ restartRuntime = true } = {}): boolean {
   if (isPending) return false
   isPending = true
   setTimeout(() => {
-    if (restartRuntime && restartProgram()) return
-    resetNavigationLock('app')
-    const end = () => void (isPending = false)
-    if (!guardedReLaunch({ url: '/pages/launch/index', scope: 'app', complete: end })) end()
+    if (!restartRuntime || !restartProgram()) openLaunchPage()
   }, DELAY)
   return true
+}
+
+function openLaunchPage(): void {
+  resetNavigationLock('app')
+  guardedReLaunch({
+    url: '/pages/launch/index',
+    scope: 'app',
+    success: () => (isPending = false),
+    // Another page was just opening: it goes as well.
+    fail: () => setTimeout(openLaunchPage, DELAY),
+  })
 }
 
 /** Not twice within a short time, or a session that the service keeps refusing would restart the app for ever. */

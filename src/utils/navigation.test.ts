@@ -1,8 +1,9 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { createApp, h } from 'vue'
+import { createApp, h, type Component } from 'vue'
 import { runApp } from '@/kit/app'
 import { defineRoutes, pageList } from '@/kit/pages'
 import PageStack from '@/kit/pages/PageStack.vue'
+import { logoutAndRestart } from './logout'
 import {
   guardedNavigateTo,
   navigateBackWithFallback,
@@ -12,10 +13,20 @@ import {
 } from './navigation'
 
 const page = { window: { animation: 'none' as const }, load: async () => ({ render: () => h('p') }) }
+const slowPage = {
+  ...page,
+  load: () => new Promise<Component>((resolve) => setTimeout(resolve, 200, { render: () => h('p') })),
+}
 const stack = () => pageList().map(({ route, query }) => [route, ...Object.values(query)].join(' '))
 
 beforeAll(async () => {
-  defineRoutes({ 'pages/home/index': page, 'pages/vault/index': page, 'pages/other': page })
+  defineRoutes({
+    'pages/home/index': page,
+    'pages/vault/index': page,
+    'pages/other': page,
+    'pages/slow': slowPage,
+    'pages/launch/index': page,
+  })
   document.body.innerHTML = '<div id="app"></div>'
   await runApp(
     createApp(() => h(PageStack)),
@@ -59,4 +70,11 @@ test('going back from the only page leads home, a missing page to its index', as
   await expect.poll(stack).toEqual(['pages/home/index'])
   await new Promise<void>((complete) => navigateToWithFallback({ url: '/pages/vault?id=7', complete }))
   expect(stack()).toEqual(['pages/home/index', 'pages/vault/index 7'])
+})
+
+test('a logout leads to the launch page, also past a page that was just opening', async () => {
+  guardedNavigateTo({ url: '/pages/slow' })
+  logoutAndRestart({ restartRuntime: false })
+  await expect.poll(stack).toContain('pages/slow')
+  await expect.poll(stack).toEqual(['pages/launch/index'])
 })
