@@ -140,7 +140,7 @@ export function useAppLock() {
       url: `/${AUTH_PAGE}?from=resume`,
       animationType: 'none',
       scope: 'app',
-      success: wake,
+      success: () => state.value === 'due' && wake(),
       fail: () => state.value === 'due' && lockUp(),
     })
   }

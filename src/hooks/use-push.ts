@@ -75,12 +75,16 @@ export function usePush() {
     return answer.deviceToken
   }
 
-  /** Once a session: the next user's sign-in registers the device for him. */
+  /** Once a session: the next user must not get the messages of the last one. */
   async function registerForUser(): Promise<void> {
     if (!user.token || !deviceToken.value || isRegistered.value || isRegistering) return
+    const session = user.getSession()
     isRegistering = true
     await registerDevice()
     isRegistering = false
+    if (session === user.getSession()) return
+    isRegistered.value = false
+    await registerForUser()
   }
   watch(
     () => user.token,
