@@ -119,7 +119,11 @@ export const restart = controlled('app.restart', (): void => {
 
 export const quit = controlled('app.quit', (): void => {
   tell(exits)
-  void storageWritten().then(() => window.close())
+  void storageWritten().then(() => {
+    window.close()
+    // A browser keeps the windows that no script has opened: the app leaves them empty.
+    setTimeout(() => location.replace('about:blank'), 200)
+  })
 })
 
 /** The picture that covers the start; it never goes by itself. */
