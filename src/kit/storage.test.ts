@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { done } from './database'
 import { storage, storageWritten } from './storage'
 
 test('values keep their type and come back as copies', () => {
@@ -14,14 +15,25 @@ test('values keep their type and come back as copies', () => {
   expect(storage.get('value')).toBe('')
 })
 
+async function kept(key: string): Promise<unknown> {
+  const database = await done(indexedDB.open('mivra'))
+  return done(database.transaction('values').objectStore('values').get(key))
+}
+
 test('the database holds the last of many writes', async () => {
   for (let count = 0; count <= 100; count++) storage.set('count', count)
   await storageWritten()
-  const database = await new Promise<IDBDatabase>((resolve) => {
-    const opening = indexedDB.open('mivra')
-    opening.onsuccess = () => resolve(opening.result)
+  expect(await kept('count')).toEqual({ json: '100' })
+})
+
+test('a value that finds no room takes no other along', async () => {
+  const { put } = IDBObjectStore.prototype
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
+    if (key === 'film') this.transaction.abort()
+    return put.call(this, value, key)
   })
-  const kept = database.transaction('values').objectStore('values').get('count')
-  await new Promise((resolve) => (kept.onsuccess = resolve))
-  expect(kept.result).toEqual({ json: '100' })
+  storage.set('note', 'short')
+  storage.set('film', 'long')
+  await storageWritten()
+  expect([await kept('note'), await kept('film')]).toEqual(['short', undefined])
 })

@@ -18,13 +18,19 @@ const changed = new Set<string>()
 let database: IDBDatabase | undefined
 const writing = new Set<Promise<void>>()
 
+async function connect(): Promise<IDBDatabase> {
+  database?.close()
+  const opening = indexedDB.open(DATABASE, 1)
+  opening.onupgradeneeded = () => opening.result.createObjectStore(TABLE)
+  const opened = await done(opening)
+  opened.onversionchange = () => opened.close()
+  return opened
+}
+
 /** Fills the mirror; the app's modules run only afterwards. Without a working database the run lives in memory. */
 export async function openStorage(): Promise<void> {
   try {
-    const opening = indexedDB.open(DATABASE, 1)
-    opening.onupgradeneeded = () => opening.result.createObjectStore(TABLE)
-    database = await done(opening)
-    database.onversionchange = () => database?.close()
+    database = await connect()
     const table = database.transaction(TABLE).objectStore(TABLE)
     const [keys, values] = await Promise.all([done(table.getAllKeys()), done(table.getAll())])
     keys.forEach((key, index) => mirror.set(String(key), values[index] as Held))
@@ -49,18 +55,34 @@ async function writeChanges(): Promise<void> {
   changed.clear()
   if (!database) return
   try {
-    const transaction = database.transaction(TABLE, 'readwrite', { durability: 'strict' })
-    const table = transaction.objectStore(TABLE)
-    for (const key of keys) {
-      const held = mirror.get(key)
-      if (held === undefined) table.delete(key)
-      else table.put(held, key)
-    }
-    transaction.commit()
-    await committed(transaction)
-  } catch (error) {
-    log.error(`not written (${keys.join(', ')}), older values stay:`, error)
+    await write(database, keys)
+  } catch {
+    await writeAnew(keys)
   }
+}
+
+/** A phone may cut the connection while the app sleeps; and a value that finds no room must not take others along. */
+async function writeAnew(keys: string[]): Promise<void> {
+  for (const key of keys) {
+    try {
+      database = await connect()
+      await write(database, [key])
+    } catch (error) {
+      log.error(`not written: ${key}, its older value stays:`, error)
+    }
+  }
+}
+
+async function write(to: IDBDatabase, keys: string[]): Promise<void> {
+  const transaction = to.transaction(TABLE, 'readwrite', { durability: 'strict' })
+  const table = transaction.objectStore(TABLE)
+  for (const key of keys) {
+    const held = mirror.get(key)
+    if (held === undefined) table.delete(key)
+    else table.put(held, key)
+  }
+  transaction.commit()
+  await committed(transaction)
 }
 
 /** Waits until everything written so far would survive the end of the process. */
