@@ -30,7 +30,7 @@ function storedUser(): string {
     const id = session?.userInfo?.id?.trim()
     return id ? `uid:${id}` : session?.token?.trim() ? 'logged-in' : 'anonymous'
   } catch (error) {
-    log.error('the stored session cannot be read:', error)
+    log.error('the stored session cannot be read:', (error as Error).name)
     return 'anonymous'
   }
 }

@@ -125,37 +125,36 @@ export function trackNavigations(): void {
 const SAME_REPORT_WITHIN = 2000
 const seen = new Map<string, number>()
 
-function reportCrashException(record: ErrorRecord, source: 'reporter' | 'event'): void {
-  const { type, message, pagePath = '', stack = '', timestamp, extra = {} } = record
+const crashReports = () => (hasPrivacyConsent() ? plugin('Bugly-Crash') : undefined)
+const writeLine = (level: 'i' | 'w' | 'e') => (tag: string, text: string) =>
+  void crashReports()?.log(level, tag, text)
+
+/** Log lines that accompany crash reports. */
+export const crashLogger = { info: writeLine('i'), warn: writeLine('w'), error: writeLine('e') }
+
+export function reportCrashException(message: string, stack = '', extra = ''): void {
+  crashReports()?.reportCaughtException(message, stack, extra, () => {})
+}
+
+function reportOnce(record: ErrorRecord, source: 'reporter' | 'event'): void {
+  const { type, message, pagePath, stack, timestamp, extra = {} } = record
   const now = Date.now()
   for (const [signature, at] of seen) if (now - at > SAME_REPORT_WITHIN) seen.delete(signature)
   const signature = JSON.stringify({ type, message, pagePath, stack, timestamp })
   if (seen.has(signature)) return
   seen.set(signature, now)
-  const reporter = hasPrivacyConsent() && plugin('Bugly-Crash')
-  if (!reporter) return
   try {
-    reporter.log('e', 'GlobalError', `${type}: ${message}`)
-    const payload = JSON.stringify({ type, pagePath, timestamp, extra, source })
-    reporter.reportCaughtException(message, stack, payload, () => {})
+    crashLogger.error('GlobalError', `${type}: ${message}`)
+    reportCrashException(message, stack, JSON.stringify({ type, pagePath, timestamp, extra, source }))
   } catch (error) {
     log.warn('a crash report was lost:', error)
   }
 }
 
-/** Log lines that accompany crash reports. */
-export const crashLogger = {
-  write(level: 'i' | 'w' | 'e', tag: string, text: string): void {
-    if (hasPrivacyConsent()) plugin('Bugly-Crash')?.log(level, tag, text)
-  },
-}
-
 /** An error comes here by the sink and by the bus; it is reported once. */
 export function installCrashReporter(): void {
-  setErrorReporter((record) => reportCrashException(record, 'reporter'))
+  setErrorReporter((record) => reportOnce(record, 'reporter'))
   bus.on('app:global-error-reported', (record) => {
-    if (record.message && record.type) reportCrashException(record, 'event')
+    if (record.message && record.type) reportOnce(record, 'event')
   })
 }
-
-export { reportCrashException }

@@ -6,7 +6,7 @@ const ACCENT = '#19D1AC'
 const PLAIN_COLOUR = '#007AFF'
 
 const inShortLines = (title: string) =>
-  title.length > LONG_TITLE && !title.includes('\n') ? title.replace(/(.{7})(?=.)/g, '$1\r\n') : title
+  title.length > LONG_TITLE && !title.includes('\n') ? title.replace(/(.{7})(?=.)/gu, '$1\r\n') : title
 
 /** The one way in which the app's own code shows short messages, the loading indicator and simple dialogs. */
 export const toastHelper = {

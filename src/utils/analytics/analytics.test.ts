@@ -26,7 +26,7 @@ test('the latest 200 events can be looked up, each with what its caller said', (
   expect(events.at(-1)!.extra.count).toBe(1)
   expect(events[0]).toMatchObject({ event_name: 'techPageViewHome', event_type: 'page_view', user_id: '7' })
   expect(events[0]!.extra).toEqual({
-    original_event_name: 'page view home',
+    original_event_name: 'techPageViewHome',
     event_type: 'page_view',
     page_name: 'home',
     page_path: 'pages/home/index',

@@ -47,6 +47,16 @@ function appFacts() {
   }
 }
 
+/** Nobody's work stops because an event could not be told. */
+function tellClient(tell: () => void): void {
+  try {
+    analytics.init()
+    tell()
+  } catch (error) {
+    log.error('the events client fails:', error)
+  }
+}
+
 /**
  * The only road by which the app tells what happens in it. The events client starts with the first call, so
  * callers make none before the person has agreed to the privacy terms. Nothing here ever throws.
@@ -77,9 +87,8 @@ export const analytics = {
   /** Whose events the next ones are. */
   login(id: string): void {
     if (id === userId) return
-    analytics.init()
     userId = id
-    eventsClient.login(id)
+    tellClient(() => eventsClient.login(id))
   },
 
   logout(): void {
@@ -90,17 +99,15 @@ export const analytics = {
 
   /** Travel with every event; version and platform are always the app's own. */
   setSuperProperties(properties: object): void {
-    analytics.init()
     superProperties = { ...superProperties, ...given(properties), ...appFacts() }
-    eventsClient.setSuperProperties(superProperties)
+    tellClient(() => eventsClient.setSuperProperties(superProperties))
   },
 
   /** Facts about the person. */
   userSet(properties: object): void {
     const facts = given(properties)
     if (!Object.keys(facts).length) return log.info('Skip analytics.userSet because properties are empty')
-    analytics.init()
-    eventsClient.userSet(facts)
+    tellClient(() => eventsClient.userSet(facts))
     log.info('user facts set:', Object.keys(facts))
   },
 
@@ -116,19 +123,22 @@ export const analytics = {
       extra: { original_event_name: name, ...sent },
     }
     globalData[DEBUG_EVENTS] = [event, ...analytics.getDebugEvents()].slice(0, DEBUG_EVENTS_KEPT)
-    analytics.init()
-    eventsClient.track(eventName, sent)
+    tellClient(() => eventsClient.track(eventName, sent))
   },
 
   trackPerformance: (name: string, duration: number, extra?: object): void =>
     analytics.track(name, { duration, ...extra }, 'performance'),
 
   trackPageView: (page: string, path: string, extra?: object): void =>
-    analytics.track(`page view ${page}`, { page_name: page, page_path: path, ...extra }, 'page_view'),
+    analytics.track(
+      normalizeEventName(`page view ${page}`),
+      { page_name: page, page_path: path, ...extra },
+      'page_view',
+    ),
 
   trackUserAction: (action: string, element: string, extra?: object): void =>
     analytics.track(
-      `action ${action}`,
+      normalizeEventName(`action ${action}`),
       { action_name: action, element_id: element, ...extra },
       'user_action',
     ),
@@ -155,10 +165,7 @@ export const analytics = {
     return duration
   },
 
-  flush(): void {
-    analytics.init()
-    eventsClient.flush()
-  },
+  flush: (): void => tellClient(eventsClient.flush),
 
   /** The latest events of this run, newest first. */
   getDebugEvents: (): AnalyticsDebugEvent[] => [
