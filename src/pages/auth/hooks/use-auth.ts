@@ -6,6 +6,7 @@ import { bus } from '@/kit/bus'
 import { onBackPress, onLoad, onShow, pageList, setPopGesture } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
+import { decoded } from '@/utils/decoded'
 import { guardedNavigateTo, guardedReLaunch, navigateBackWithFallback } from '@/utils/navigation'
 import { clearAuthEntered, closeAuthInterval, markAuthEntered } from '@/utils/performance'
 import {
@@ -22,14 +23,6 @@ const PROMPT_APPEARS = 5000
 
 type Entry = 'launch' | 'resume' | 'private_mode'
 type NativeStatus = 'checking' | 'ready' | 'authenticating' | 'success' | 'failed' | 'cancelled' | 'locked'
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
-}
 
 function isPhone(): boolean {
   const { platform, osName } = getSystemInfoCached()
