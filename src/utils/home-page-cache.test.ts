@@ -31,6 +31,15 @@ test('a page lives for a week, for its user, tag and cursor', () => {
   expect(storage.keys()).toEqual([])
 })
 
+test('a new first page takes the older pages behind it away, and no others', () => {
+  for (const part of [{}, { cursor: 'c2' }, { tagId: 't1', cursor: 'c2' }])
+    writeHomeMomentListCache('42', page, part)
+  writeHomeMomentListCache('42', page)
+  expect(readHomeMomentListCache('42')).toEqual(page)
+  expect(readHomeMomentListCache('42', { cursor: 'c2' })).toBeUndefined()
+  expect(readHomeMomentListCache('42', { tagId: 't1', cursor: 'c2' })).toEqual(page)
+})
+
 test('another server does not see what this one said', () => {
   writeHomePageCache('42', { moments: [] })
   const { apiBaseUrl } = EnvConfig

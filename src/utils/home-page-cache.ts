@@ -21,11 +21,15 @@ export const writeHomePageCache = (userId: string, page: HomePage | undefined): 
 export const readHomeMomentListCache = (userId: string, part: ListPart = {}): MomentPage | undefined =>
   readScopedCache(listKey(userId, part), userId)
 
-export const writeHomeMomentListCache = (
+/** A new first page makes the older ones behind it worthless. */
+export function writeHomeMomentListCache(
   userId: string,
   page: MomentPage | undefined,
   part: ListPart = {},
-): void => writeScopedCache(listKey(userId, part), userId, page)
+): void {
+  if (page && !part.cursor) clearCacheByPrefix(listKey(userId, part).replace(/first$/, ''))
+  writeScopedCache(listKey(userId, part), userId, page)
+}
 
 export function clearHomeMomentListCaches(userId: string): void {
   if (userId) clearCacheByPrefix(listPrefix(userId))

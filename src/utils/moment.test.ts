@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import { wgs84ToGcj02 } from './map'
+import { buildVideoSnapshotUrl, pictureOfSize, uprightPicture } from './media-address'
+import { formatCount, formatMomentDateTime, getInitialHasMedia, plainContent } from './moment'
+import { buildShareStoryData } from './share-story'
+
+test.each([
+  ['abc', '0'],
+  [-5, '0'],
+  [undefined, '0'],
+  [999, '999'],
+  [1000, '1k'],
+  ['1200', '1.2k'],
+  [1050, '1.1k'],
+  [1250, '1.3k'],
+  [1950, '1.9k'],
+  [3750, '3.8k'],
+  [9950, '9.9k'],
+  [9999, '10.0k'],
+  [10_000, '1w'],
+  [12_345, '1.2w'],
+  [99_999, '10.0w'],
+  [125_000, '13w'],
+  [1_234_567, '123w'],
+])('a count of %j reads %s', (count, text) => expect(formatCount(count)).toBe(text))
+
+const instant = formatMomentDateTime(1_700_000_000)
+test.each([
+  ['1700000000', instant],
+  [1_700_000_000_000, instant],
+  ['2026-03-17 10:00:00', '2026.03.17 10:00'],
+  [9_999_999_999, formatMomentDateTime('9999999999000')],
+  [0, ''],
+  ['', ''],
+  ['someday', ''],
+])('the time %j reads "%s"', (time, text) => expect(formatMomentDateTime(time)).toBe(text))
+
+test.each([
+  ['a < b <i>c</i>\n\n&lt;d&gt;', true, false, 'a < b <i>c</i> &lt;d&gt;'],
+  ['a\n\n b ', true, true, 'a\n\n b'],
+  ['<p>one</p><p>two<br/> three</p>', false, true, 'one\ntwo\nthree'],
+  ['<p>one</p><p>two</p>', false, false, 'onetwo'],
+  ['a<VIDEO src=x>no\nno</video>b <img src=y>c', false, false, 'a b c'],
+  ['&amp;lt; &quot;&#39; &QUOT; &nbsp;x', false, false, '< "\' &QUOT; x'],
+])('%j, plain: %s, with breaks: %s, is read as %j', (content, is_plain_content, keepBreaks, text) =>
+  expect(plainContent({ content, is_plain_content }, keepBreaks)).toBe(text),
+)
+
+const URL = 'https://storage/a.jpg'
+test.each([
+  [uprightPicture(` "${URL}"`), `${URL}?x-tos-process=image/auto-orient,1`],
+  [uprightPicture(`${URL}?v=1`), `${URL}?v=1&x-tos-process=image/auto-orient,1`],
+  [
+    uprightPicture(`${URL}?x-tos-process=image/resize,l_9`),
+    `${URL}?x-tos-process=image/auto-orient,1/resize,l_9`,
+  ],
+  [uprightPicture(pictureOfSize(URL, 720)), pictureOfSize(URL, 720)],
+  [
+    pictureOfSize(`${URL}?v=1&x-tos-process=image/x`, 720),
+    `${URL}?v=1&x-tos-process=image/auto-orient,1/resize,m_lfit,l_720`,
+  ],
+  [buildVideoSnapshotUrl(`${URL}?v=1`), `${URL}?v=1&x-tos-process=video/snapshot,t_1000,f_jpg`],
+  [buildVideoSnapshotUrl(buildVideoSnapshotUrl(URL)), buildVideoSnapshotUrl(URL)],
+  [buildVideoSnapshotUrl('file:///a.mp4'), ''],
+])('the storage is asked by %s', (address, expected) => expect(address).toBe(expected))
+
+test('an old moment tells by its media how it was begun', () => {
+  const media = { image_urls: ['a'] }
+  expect(getInitialHasMedia({ init_has_media: false, media })).toBe(false)
+  expect(getInitialHasMedia({ media: { videos: [{}] } })).toBe(true)
+  expect(getInitialHasMedia({ media: { image_urls: [], videos: [] } })).toBe(false)
+})
+
+test('a poster gets words and pictures, each only where there are any', () => {
+  const text = 'a<video src=x>no</video>b<img src=y>'
+  expect(buildShareStoryData({ title: 't', text, images: [URL] })).toEqual({
+    title: 't',
+    content: [
+      { type: 'text', value: 'ab' },
+      { type: 'image-grid', value: [URL] },
+    ],
+  })
+  expect(buildShareStoryData({ text: '<img src=y>' }).content).toEqual([])
+})
+
+test('a position in China moves into the frame of its maps, all others stay', () => {
+  expect(wgs84ToGcj02(139.69, 35.68)).toEqual({ lng: 139.69, lat: 35.68 })
+  expect(wgs84ToGcj02(73.66, 35)).toEqual({ lng: 73.66, lat: 35 })
+  const { lng, lat } = wgs84ToGcj02(116.397428, 39.90923)
+  expect(lng).toBeCloseTo(116.40367, 4)
+  expect(lat).toBeCloseTo(39.91063, 4)
+})

@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { storage } from '@/kit/storage'
+import {
+  getCachedMediaSize,
+  readStoryDetailCache,
+  removeStoryDetailCache,
+  writeStoryDetailCache,
+} from './storyFeedMoment'
+
+const DETAIL = { source: 'detail', persist: true } as const
+const WEEK = 7 * 24 * 60 * 60 * 1000
+const story = (id: string) => ({ id, title: `story ${id}`, like_count: 3, is_like: true })
+const signIn = (id: string) => storage.set('user', { token: 't', userInfo: { id } })
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  signIn('42')
+})
+afterEach(() => {
+  vi.useRealTimers()
+  storage.keys().forEach(storage.remove)
+})
+
+test('what a list left serves only who asks for it, and never hides what the service said', () => {
+  writeStoryDetailCache(story('a'), DETAIL)
+  writeStoryDetailCache({ ...story(' a '), title: 'from a list' })
+  expect(readStoryDetailCache('a', { allowPrefetch: true })?.title).toBe('from a list')
+  expect(readStoryDetailCache('a')).toEqual({ id: 'a', title: 'story a' })
+  removeStoryDetailCache('a')
+  expect(readStoryDetailCache('a', { allowPrefetch: true })).toBeUndefined()
+})
+
+test('a copy belongs to its reader', () => {
+  writeStoryDetailCache(story('b'), DETAIL)
+  signIn('43')
+  expect(readStoryDetailCache('b')).toBeUndefined()
+  signIn('42')
+  expect(readStoryDetailCache('b')?.title).toBe('story b')
+})
+
+test.each([
+  ['a week old', WEEK, {}, true],
+  ['older', WEEK + 1, {}, false],
+  ['from a list', 0, { source: 'prefetch' }, false],
+  ['of another server', 0, { scope: 'elsewhere' }, false],
+])('a stored copy that is %s', (name, age, change, isRead) => {
+  writeStoryDetailCache(story(name), DETAIL)
+  const key = storage.keys().find((key) => key.endsWith(name))!
+  storage.set(key, { ...(storage.get(key) as object), ...change })
+  // What a list leaves takes the copy's place in memory, so that the stored one is read.
+  writeStoryDetailCache(story(name))
+  vi.advanceTimersByTime(age)
+  expect(readStoryDetailCache(name) !== undefined).toBe(isRead)
+  expect(storage.keys().includes(key)).toBe(isRead)
+})
+
+test('the size of a film is known from its record, whatever it is called there', () => {
+  const film = { url: 'https://s/f.mp4', width: 0, cover_width: '720', cover_height: 1280 }
+  writeStoryDetailCache({ id: 'c', media: { videos: [film] } })
+  const still = 'https://s/f.mp4?x-tos-process=video/snapshot,t_1000,f_jpg'
+  expect(getCachedMediaSize(still)).toEqual({ width: 720, height: 1280 })
+})
