@@ -1,12 +1,11 @@
 import { controlled, controlledAsync, KitFailure } from './controls'
-import { committed, done } from './database'
+import { Table } from './database'
 
 /**
  * The app's own files. A path is written "_doc/…", "_downloads/…" or "_cache/…", or absolute, with or without
  * "file://"; "memory://" and a name holds bytes too. They are kept in IndexedDB and outlive the run.
  */
-const DATABASE = 'mivra-files'
-const TABLE = 'files'
+const table = new Table<Blob>('mivra-files', 'files')
 const ROOT = '/mivra/'
 const CACHE = '_cache/'
 const SAVED = '_saved/'
@@ -14,25 +13,6 @@ const SAVED = '_saved/'
 export interface ListedFile {
   path: string
   size: number
-}
-
-let opening: Promise<IDBDatabase> | undefined
-
-function database(): Promise<IDBDatabase> {
-  opening ??= new Promise<IDBDatabase>((resolve, reject) => {
-    const request = indexedDB.open(DATABASE, 1)
-    request.onupgradeneeded = () => request.result.createObjectStore(TABLE)
-    done(request).then(resolve, reject)
-  })
-  return opening
-}
-
-const reading = async () => (await database()).transaction(TABLE).objectStore(TABLE)
-
-async function change(write: (table: IDBObjectStore) => void): Promise<void> {
-  const transaction = (await database()).transaction(TABLE, 'readwrite', { durability: 'strict' })
-  write(transaction.objectStore(TABLE))
-  await committed(transaction)
 }
 
 const toAbsolute = (path: string): string => ROOT + toAppPath(path)
@@ -45,9 +25,7 @@ function toAppPath(path: string): string {
 
 const isOwn = (address: string): boolean => /^(_|file:|memory:)/.test(address) || address.startsWith(ROOT)
 
-async function find(path: string): Promise<Blob | undefined> {
-  return (await done((await reading()).get(toAppPath(path)))) as Blob | undefined
-}
+const find = (path: string): Promise<Blob | undefined> => table.get(toAppPath(path))
 
 async function read(address: string): Promise<Blob> {
   const file = isOwn(address) ? await find(address) : await fetchFile(address)
@@ -69,9 +47,11 @@ async function sizeOf(address: string): Promise<number> {
 }
 
 async function write(path: string, content: Blob): Promise<void> {
-  await change((table) => table.put(content, toAppPath(path))).catch((error) => {
-    throw new KitFailure(`writeFile:fail ${String(error)}`)
-  })
+  await table
+    .write((rows) => rows.put(content, toAppPath(path)))
+    .catch((error) => {
+      throw new KitFailure(`writeFile:fail ${String(error)}`)
+    })
   forget(path)
 }
 
@@ -91,15 +71,13 @@ async function add(folder: string, content: Blob): Promise<string> {
 }
 
 async function remove(path: string): Promise<void> {
-  await change((table) => table.delete(toAppPath(path)))
+  await table.write((rows) => rows.delete(toAppPath(path)))
   forget(path)
 }
 
 async function list(folder: string): Promise<ListedFile[]> {
-  const range = IDBKeyRange.bound(folder, `${folder}\uffff`)
-  const table = await reading()
-  const [paths, contents] = await Promise.all([done(table.getAllKeys(range)), done(table.getAll(range))])
-  return paths.map((path, index) => ({ path: String(path), size: (contents[index] as Blob).size }))
+  const entries = await table.entries(IDBKeyRange.bound(folder, `${folder}\uffff`))
+  return entries.map(([path, { size }]) => ({ path, size }))
 }
 
 async function clearCache(): Promise<void> {

@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest'
-import { done } from './database'
 import { storage, storageWritten } from './storage'
 
 test('values keep their type and come back as copies', () => {
@@ -15,25 +14,37 @@ test('values keep their type and come back as copies', () => {
   expect(storage.get('value')).toBe('')
 })
 
-async function kept(key: string): Promise<unknown> {
-  const database = await done(indexedDB.open('mivra'))
-  return done(database.transaction('values').objectStore('values').get(key))
+let runs = 0
+
+/** The module as the next run of the program loads it, with nothing in memory. */
+async function nextRun() {
+  const address = `./storage.ts?run-${++runs}`
+  const { openStorage, storage } = (await import(/* @vite-ignore */ address)) as typeof import('./storage')
+  await openStorage()
+  return storage
 }
 
-test('the database holds the last of many writes', async () => {
+test('the next run finds the last of many writes, and 50 MB', async () => {
   for (let count = 0; count <= 100; count++) storage.set('count', count)
+  storage.set('feed', '记'.repeat(25_000_000))
   await storageWritten()
-  expect(await kept('count')).toEqual({ json: '100' })
+  const found = await nextRun()
+  expect(found.get('count')).toBe(100)
+  expect(found.get('feed')).toHaveLength(25_000_000)
+  storage.remove('feed')
 })
 
-test('a value that finds no room takes no other along', async () => {
+test('a value that finds no room takes no other along, nor its own older one', async () => {
+  storage.set('film', 'short')
+  await storageWritten()
   const { put } = IDBObjectStore.prototype
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
-    if (key === 'film') this.transaction.abort()
+    if (value === 'long') this.transaction.abort()
     return put.call(this, value, key)
   })
-  storage.set('note', 'short')
+  storage.set('note', 'kept')
   storage.set('film', 'long')
   await storageWritten()
-  expect([await kept('note'), await kept('film')]).toEqual(['short', undefined])
+  const found = await nextRun()
+  expect([found.get('note'), found.get('film')]).toEqual(['kept', 'short'])
 })

@@ -1,39 +1,27 @@
 import { controlled, offerRaise, trace } from './controls'
-import { committed, done } from './database'
+import { Table } from './database'
 import { logger } from './log'
 
 /**
  * The key-value store. A mirror in memory answers at once; every change goes to IndexedDB in the same moment
  * with strict durability, because a phone ends an app without warning.
  */
-const DATABASE = 'mivra'
-const TABLE = 'values'
 const log = logger('[Storage]')
 
 /** Texts are held as they are, everything else as its JSON text, so that each reader gets a copy of his own. */
 type Held = string | { json: string }
 
+const table = new Table<Held>('mivra', 'values')
 const mirror = new Map<string, Held>()
 const changed = new Set<string>()
-let database: IDBDatabase | undefined
-const writing = new Set<Promise<void>>()
+let isRead = false
+let written: Promise<unknown> = Promise.resolve()
 
-async function connect(): Promise<IDBDatabase> {
-  database?.close()
-  const opening = indexedDB.open(DATABASE, 1)
-  opening.onupgradeneeded = () => opening.result.createObjectStore(TABLE)
-  const opened = await done(opening)
-  opened.onversionchange = () => opened.close()
-  return opened
-}
-
-/** Fills the mirror; the app's modules run only afterwards. Without a working database the run lives in memory. */
+/** Fills the mirror; the app's modules run only afterwards. What could not be read is not written over either. */
 export async function openStorage(): Promise<void> {
   try {
-    database = await connect()
-    const table = database.transaction(TABLE).objectStore(TABLE)
-    const [keys, values] = await Promise.all([done(table.getAllKeys()), done(table.getAll())])
-    keys.forEach((key, index) => mirror.set(String(key), values[index] as Held))
+    for (const [key, held] of await table.entries()) mirror.set(key, held)
+    isRead = true
     void navigator.storage?.persist?.().catch(() => false)
   } catch (error) {
     log.error('the store cannot be opened, nothing of this run will be kept:', error)
@@ -42,53 +30,34 @@ export async function openStorage(): Promise<void> {
 
 function keep(key: string): void {
   trace('stored', key)
-  if (changed.size === 0) {
-    const write = Promise.resolve().then(writeChanges)
-    writing.add(write)
-    void write.finally(() => writing.delete(write))
-  }
+  if (!changed.size) written = Promise.all([written, Promise.resolve().then(writeChanges)])
   changed.add(key)
 }
 
 async function writeChanges(): Promise<void> {
   const keys = [...changed]
   changed.clear()
-  if (!database) return
+  if (isRead) await write(keys)
+}
+
+async function write(keys: string[]): Promise<void> {
   try {
-    await write(database, keys)
-  } catch {
-    await writeAnew(keys)
+    await table.write((rows) => {
+      for (const key of keys) {
+        const held = mirror.get(key)
+        if (held === undefined) rows.delete(key)
+        else rows.put(held, key)
+      }
+    })
+  } catch (error) {
+    // One value that finds no room must not take the others along.
+    if (keys.length > 1) for (const key of keys) await write([key])
+    else log.error(`not written: ${keys[0]}, its older value stays:`, error)
   }
-}
-
-/** A phone may cut the connection while the app sleeps; and a value that finds no room must not take others along. */
-async function writeAnew(keys: string[]): Promise<void> {
-  for (const key of keys) {
-    try {
-      database = await connect()
-      await write(database, [key])
-    } catch (error) {
-      log.error(`not written: ${key}, its older value stays:`, error)
-    }
-  }
-}
-
-async function write(to: IDBDatabase, keys: string[]): Promise<void> {
-  const transaction = to.transaction(TABLE, 'readwrite', { durability: 'strict' })
-  const table = transaction.objectStore(TABLE)
-  for (const key of keys) {
-    const held = mirror.get(key)
-    if (held === undefined) table.delete(key)
-    else table.put(held, key)
-  }
-  transaction.commit()
-  await committed(transaction)
 }
 
 /** Waits until everything written so far would survive the end of the process. */
-export async function storageWritten(): Promise<void> {
-  while (writing.size) await Promise.all(writing)
-}
+export const storageWritten = (): Promise<unknown> => written
 
 export const storage = {
   /** A missing key answers the empty text. */
