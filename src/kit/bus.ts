@@ -1,7 +1,6 @@
 import { trace } from './controls'
 import { copyOf } from './copy'
-import { shielded } from './errors'
-import { logger } from './log'
+import { attempt, shielded } from './errors'
 
 /**
  * The app-wide events with their payloads. Whoever owns an event declares it beside its code:
@@ -15,7 +14,6 @@ type Listener<N extends Name> = (payload: BusEvents[N]) => void
 type Payload<N extends Name> = BusEvents[N] extends void ? [] : [payload: BusEvents[N]]
 
 const listeners = new Map<PropertyKey, Set<(payload: never) => void>>()
-const log = logger('[Bus]')
 
 function on<N extends Name>(name: N, listener: Listener<N>): () => void {
   const set = listeners.get(name) ?? new Set()
@@ -38,16 +36,8 @@ function once<N extends Name>(name: N, listener: Listener<N>): () => void {
 /** Everybody has heard it, in the order of listening, before the next statement of the sender. */
 function emit<N extends Name>(name: N, ...[payload]: Payload<N>): void {
   trace('event', String(name), payload)
-  for (const listener of [...(listeners.get(name) ?? [])]) {
-    // An error in a listener of error reports would be reported to that listener again, without end.
-    if (String(name) === 'app:global-error-reported') {
-      try {
-        listener(copyOf(payload) as never)
-      } catch (error) {
-        log.error(error)
-      }
-    } else shielded(listener, copyOf(payload) as never)
-  }
+  const hear = String(name) === 'app:global-error-reported' ? attempt : shielded
+  for (const listener of [...(listeners.get(name) ?? [])]) hear(() => listener(copyOf(payload) as never))
 }
 
 export const bus = { on, once, off, emit }

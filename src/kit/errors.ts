@@ -1,26 +1,14 @@
 import { logger } from './log'
 
-/** Errors that nobody handled, each by one road: the app installs the ends of these roads at its start. */
-export interface ErrorRoads {
-  /** An error raised by the platform itself, in a page's hook or in a listener. */
-  platform: (error: unknown) => void
-}
-
 const log = logger('[Kit]')
-let roads: ErrorRoads | undefined
+let report: (error: unknown) => void = log.error
 
-export function onPlatformError(handle: ErrorRoads['platform']): void {
-  roads = { platform: handle }
+/** Errors that the platform itself meets: in a page's hook, in a listener, outside of any call. */
+export function onPlatformError(handle: typeof report): void {
+  report = handle
 }
 
-export function reportPlatformError(error: unknown): void {
-  if (!roads) return log.error(error)
-  try {
-    roads.platform(error)
-  } catch (failure) {
-    log.error(failure)
-  }
-}
+const reportPlatformError = (error: unknown): void => attempt(() => report(error))
 
 /** Runs a hook or listener of the app: when it throws, neither its caller nor its neighbours stop. */
 export function shielded<A extends unknown[], R>(run: (...args: A) => R, ...args: A): R | undefined {
@@ -34,6 +22,15 @@ export function shielded<A extends unknown[], R>(run: (...args: A) => R, ...args
   }
 }
 
+/** Runs what reports errors itself: its own are only logged, or there would be no end. */
+export function attempt(run: () => void): void {
+  try {
+    run()
+  } catch (error) {
+    log.error(error)
+  }
+}
+
 /** Promises rejected without a handler. Returning true from `handle` suppresses the engine's own report. */
 export function onUnhandledRejection(handle: (reason: unknown) => boolean): void {
   window.addEventListener('unhandledrejection', (event) => {
@@ -41,6 +38,6 @@ export function onUnhandledRejection(handle: (reason: unknown) => boolean): void
   })
 }
 
-window.addEventListener('error', (event) => {
-  if (event.error ?? event.message) reportPlatformError(event.error ?? event.message)
+window.addEventListener('error', ({ error, message }) => {
+  if (error ?? message) reportPlatformError(error ?? message)
 })

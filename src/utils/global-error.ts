@@ -1,6 +1,6 @@
 import type { App } from 'vue'
 import { bus } from '@/kit/bus'
-import { onPlatformError, onUnhandledRejection } from '@/kit/errors'
+import { attempt, onPlatformError, onUnhandledRejection } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { pageList } from '@/kit/pages'
 
@@ -24,14 +24,6 @@ let report: ((record: ErrorRecord) => void) | undefined
 
 export function setErrorReporter(reporter: typeof report): void {
   report = reporter
-}
-
-function attempt(run: () => void): void {
-  try {
-    run()
-  } catch (error) {
-    log.warn('an error could not be passed on:', error)
-  }
 }
 
 /** Where every error ends that nobody handled on the spot. */
