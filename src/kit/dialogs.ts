@@ -1,13 +1,10 @@
-import { closeDialog, closeToast, showDialog, showToast as showVantToast } from 'vant'
+import { closeDialog, closeToast, showDialog, showToast as showVantToast, type ToastType } from 'vant'
 import 'vant/es/dialog/style/index'
 import 'vant/es/toast/style/index'
 import './dialogs.css'
 import { controlled, controlledAsync, trace } from './controls'
 import { runIntercepted } from './interceptors'
 import { takeBackKey } from './screens'
-
-/** Toast and loading indicator share one place: a new one replaces what is shown, hiding one never hides the other. */
-let shown: 'toast' | 'loading' | undefined
 
 export interface ToastOptions {
   title: string
@@ -16,41 +13,36 @@ export interface ToastOptions {
   duration?: number
 }
 
-export const showToast = controlled('dialogs.showToast', (options: ToastOptions): void => {
-  runIntercepted('showToast', options, {}, () => {
-    const { title, icon = 'none', mask = false, duration = 1500 } = options
-    trace('toast', title)
-    shown = 'toast'
-    showVantToast({
-      message: title,
-      type: icon === 'success' ? 'success' : 'text',
-      forbidClick: mask,
-      duration,
-      onClose: () => {
-        if (shown === 'toast') shown = undefined
-      },
-    })
-  })
-})
+/** Toast and loading indicator share one place: a new one replaces what is shown, hiding one never hides the other. */
+let shown: 'toast' | 'loading' | undefined
+let end: ReturnType<typeof setTimeout> | undefined
 
-export const hideToast = (): void => hide('toast')
-
-export const showLoading = controlled(
-  'dialogs.showLoading',
-  ({ title, mask = false }: { title: string; mask?: boolean }): void => {
-    trace('loading', title)
-    shown = 'loading'
-    showVantToast({ message: title, type: 'loading', forbidClick: mask, duration: 0 })
-  },
-)
-
-export const hideLoading = (): void => hide('loading')
+function show(kind: 'toast' | 'loading', type: ToastType, { title, mask = false }: ToastOptions): void {
+  trace(kind, title)
+  clearTimeout(end)
+  shown = kind
+  showVantToast({ message: title, type, forbidClick: mask, duration: 0 })
+}
 
 function hide(kind: 'toast' | 'loading'): void {
   if (shown !== kind) return
   shown = undefined
   closeToast()
 }
+
+export const showToast = controlled('dialogs.showToast', (options: ToastOptions): void => {
+  runIntercepted('showToast', options, {}, () => {
+    show('toast', options.icon === 'success' ? 'success' : 'text', options)
+    end = setTimeout(hideToast, options.duration ?? 1500)
+  })
+})
+export const hideToast = (): void => hide('toast')
+
+export const showLoading = controlled(
+  'dialogs.showLoading',
+  (options: Pick<ToastOptions, 'title' | 'mask'>): void => show('loading', 'loading', options),
+)
+export const hideLoading = (): void => hide('loading')
 
 export interface ModalOptions {
   title?: string
