@@ -1,6 +1,7 @@
 import { onBeforeMount, type App } from 'vue'
 import { controlled, offerRaise } from './controls'
 import { shielded } from './errors'
+import { rest } from './one-window'
 import { navigateBack, navigateTo, openEntryPage } from './pages/navigation'
 import { listed, topPage } from './pages/stack'
 import { closeTopLayer } from './screens'
@@ -61,14 +62,18 @@ export async function runApp(app: App, entryPage: string): Promise<void> {
   listenToBackKey()
 }
 
-/** A system screen that takes the whole phone: the app goes to the background until it closes. */
+let visits = 0
+
+/** A system screen that takes the whole phone: the app is in the background until the last of them has closed. */
 export async function whileAway<T>(visit: () => Promise<T>): Promise<T> {
+  visits++
   toBack()
   try {
     return await visit()
   } finally {
+    visits--
     // Who has left the app meanwhile comes back by himself, perhaps hours later.
-    if (!document.hidden) toFront()
+    if (!visits && !document.hidden) toFront()
   }
 }
 
@@ -108,8 +113,9 @@ function pressBack(): boolean {
     return true
   }
   if (top.blocksBack('system')) return true
-  if (top.window.backQuits) quit()
-  return false
+  if (!top.window.backQuits) return false
+  quit()
+  return true
 }
 
 /** The whole program anew, once everything written is safe. */
@@ -118,11 +124,10 @@ export const restart = controlled('app.restart', (): void => {
 })
 
 export const quit = controlled('app.quit', (): void => {
-  tell(exits)
   void storageWritten().then(() => {
     window.close()
-    // A browser keeps the windows that no script has opened: the app leaves them empty.
-    setTimeout(() => location.replace('about:blank'), 200)
+    // A browser keeps the windows that no script has opened.
+    rest('Mivra 已关闭，轻触重新打开')
   })
 })
 
@@ -141,4 +146,4 @@ export const openUrl = controlled('app.openUrl', (address: string): void => {
 offerRaise('openPage', (url) => navigateTo({ url: String(url) }))
 offerRaise('hideApp', toBack)
 offerRaise('showApp', toFront)
-offerRaise('pressBack', () => void pressBack())
+offerRaise('pressBack', () => void (pressBack() || toBack()))

@@ -6,20 +6,26 @@ const NAME = 'mivra'
 const RESTS = 'mivra:rests'
 
 export async function becomeTheOnlyWindow(): Promise<void> {
-  if (sessionStorage.getItem(RESTS)) await touched()
+  const reason = sessionStorage.getItem(RESTS)
+  if (reason) await touched(reason)
   sessionStorage.removeItem(RESTS)
   const whileRunning = () => new Promise<never>(() => {})
   // Refused as soon as another window takes over.
-  navigator.locks?.request(NAME, { steal: true }, whileRunning).catch(() => {
-    sessionStorage.setItem(RESTS, 'true')
-    location.reload()
-  })
+  navigator.locks
+    ?.request(NAME, { steal: true }, whileRunning)
+    .catch(() => rest('Mivra 已在另一个窗口打开，轻触回到这里'))
 }
 
-function touched(): Promise<void> {
+/** Ends this run; the next one begins when the person touches the window. */
+export function rest(reason: string): void {
+  sessionStorage.setItem(RESTS, reason)
+  location.reload()
+}
+
+function touched(reason: string): Promise<void> {
   const button = document.createElement('button')
   button.className = 'resting'
-  button.textContent = 'Mivra 已在另一个窗口打开，轻触回到这里'
+  button.textContent = reason
   document.getElementById('splash')!.append(button)
   return new Promise((resolve) => {
     button.addEventListener('click', () => {
