@@ -1,8 +1,10 @@
 /** On a wide window the app stands in a phone of its own, so that lengths, touches and layers are those of a phone. */
 const WIDEST_PHONE = 600
 
+export const isInFrame = window.self !== window.top
+
 export function showPhoneFrame(): boolean {
-  if (window.self !== window.top) {
+  if (isInFrame) {
     document.documentElement.classList.add('in-phone-frame')
     return false
   }

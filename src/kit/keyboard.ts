@@ -1,5 +1,6 @@
 import { controlled, offerRaise } from './controls'
 import { shielded } from './errors'
+import { isInFrame } from './frame'
 
 /**
  * The soft keyboard. It lies over the app; the mode of the page in front says who makes room for it: the page itself
@@ -20,7 +21,9 @@ const SPACING = 24
 /** Pages that make room for a field themselves have done so by then. */
 const PATIENCE = 350
 
-const virtual = (navigator as { virtualKeyboard?: VirtualKeyboard }).virtualKeyboard
+const { virtualKeyboard } = navigator as { virtualKeyboard?: VirtualKeyboard }
+/** A browser tells of it to whole windows only. */
+const virtual = isInFrame ? undefined : virtualKeyboard
 const listeners = new Set<HeightListener>()
 let current = 0
 let mode: KeyboardMode = 'adjustPan'
@@ -33,11 +36,7 @@ export const height = (): number => current
 /** Answers how to stop. */
 export function onHeight(listener: HeightListener): () => void {
   listeners.add(listener)
-  return () => offHeight(listener)
-}
-
-export function offHeight(listener: HeightListener): void {
-  listeners.delete(listener)
+  return () => void listeners.delete(listener)
 }
 
 export const hide = controlled('keyboard.hide', (): void => {

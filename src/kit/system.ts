@@ -1,5 +1,6 @@
 import { whileAway } from './app'
 import { behaviourOf, controlled, controlledAsync, KitFailure } from './controls'
+import { isInFrame } from './frame'
 import { showScreen } from './screens'
 
 /** What a phone tells about itself. What a system does not have is missing. */
@@ -44,7 +45,7 @@ declare global {
 
 const DEVICE_ID = 'mivra-device'
 
-const describe = (brand: string, marketName: string, model: string) => ({
+const named = (brand: string, marketName: string, model: string) => ({
   deviceBrand: brand,
   brand,
   manufacturer: brand,
@@ -53,21 +54,25 @@ const describe = (brand: string, marketName: string, model: string) => ({
   model,
 })
 const DEVICES: Record<string, Partial<SystemInfo>> = {
-  android: { system: 'Android 14', apiLevel: 34, ...describe('Mivra', '书桌手机', 'Desk') },
-  ios: { system: 'iOS 18', ...describe('Apple', 'iPhone', 'iPhone') },
+  android: { system: 'Android 14', apiLevel: 34, ...named('Mivra', '书桌手机', 'Desk') },
+  ios: { system: 'iOS 18', ...named('Apple', 'iPhone', 'iPhone') },
 }
-
-function ownDevice(): Device {
-  const ios = /(?:iPhone|CPU) OS (\d+)_/.exec(navigator.userAgent)?.[1]
-  if (ios) return { platform: 'ios', system: `iOS ${ios}` }
-  const android = Number(/Android (\d+)/.exec(navigator.userAgent)?.[1])
-  if (!android) return { platform: 'android' }
-  return { platform: 'android', system: `Android ${android}`, apiLevel: android + (android > 12 ? 20 : 19) }
-}
-const own = ownDevice()
 
 /** Whether the phone is only played. */
 export const isDesk = !/Android|iPhone|iPad/.test(navigator.userAgent)
+
+/** What the browser tells of its phone. */
+function ownDevice(): Device {
+  const told = (words: RegExp) => words.exec(navigator.userAgent)?.[1]
+  const ios = told(/(?:iPhone|CPU) OS (\d+)_/)
+  if (ios) return { ...DEVICES.ios, platform: 'ios', system: `iOS ${ios}` }
+  const android = Number(told(/Android (\d+)/))
+  if (!android) return { ...DEVICES.android, platform: 'android' }
+  const model = told(/; ([^;)]+) Build\//)
+  const apiLevel = android + (android > 12 ? 20 : 19)
+  return { platform: 'android', system: `Android ${android}`, apiLevel, deviceModel: model, model }
+}
+const own = ownDevice()
 
 /**
  * A desk plays an Android phone, a phone's browser its own system. A test may make it another one, whole or in
@@ -76,7 +81,7 @@ export const isDesk = !/Android|iPhone|iPad/.test(navigator.userAgent)
 function device(): Device {
   const told = behaviourOf('system.device')?.answer as Partial<SystemInfo> | undefined
   const { platform } = { ...own, ...told }
-  return { ...DEVICES[platform], ...(platform === own.platform && own), ...told, platform }
+  return { ...(platform === own.platform ? own : DEVICES[platform]), ...told, platform }
 }
 
 export const platform = controlled('system.platform', (): string => device().platform)
@@ -157,7 +162,7 @@ export const openNotificationSettings = openSettings('openNotificationSettings')
 
 /** Hides the status bar. The phone that a desk draws has none over the app, and must not fill the monitor. */
 export const fullScreen = controlled('system.fullScreen', (on: boolean): void => {
-  if (window.self !== window.top) return
+  if (isInFrame) return
   const change = on ? document.documentElement.requestFullscreen?.() : document.exitFullscreen?.()
   change?.catch(() => {})
 })
