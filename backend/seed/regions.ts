@@ -1,128 +1,48 @@
-import type { MapDistrict } from '../../contract/places'
+import { areaList } from '@vant/area-data'
 
-// A province with its code, then its cities; of a district the last two digits of its code stand in front.
-const REGIONS = `
-北京市 110000
-  北京城区 110100 01东城区 02西城区 05朝阳区 06丰台区 07石景山区 08海淀区 09门头沟区 11房山区 12通州区 13顺义区 14昌平区 15大兴区 16怀柔区 17平谷区 18密云区 19延庆区
-天津市 120000
-  天津城区 120100 01和平区 02河东区 03河西区 04南开区 05河北区 06红桥区 10东丽区 11西青区 12津南区 13北辰区 14武清区 15宝坻区 16滨海新区 17宁河区 18静海区 19蓟州区
-河北省 130000
-  石家庄市 130100 02长安区 04桥西区 05新华区 07井陉矿区 08裕华区 09藁城区 10鹿泉区 11栾城区
-  保定市 130600 02竞秀区 06莲池区 07满城区 08清苑区 09徐水区
-山西省 140000
-  太原市 140100 05小店区 06迎泽区 07杏花岭区 08尖草坪区 09万柏林区 10晋源区
-内蒙古自治区 150000
-  呼和浩特市 150100 02新城区 03回民区 04玉泉区 05赛罕区
-辽宁省 210000
-  沈阳市 210100 02和平区 03沈河区 04大东区 05皇姑区 06铁西区 11苏家屯区 12浑南区 13沈北新区 14于洪区 15辽中区
-  大连市 210200 02中山区 03西岗区 04沙河口区 11甘井子区 12旅顺口区 13金州区 14普兰店区
-吉林省 220000
-  长春市 220100 02南关区 03宽城区 04朝阳区 05二道区 06绿园区 12双阳区 13九台区
-黑龙江省 230000
-  哈尔滨市 230100 02道里区 03南岗区 04道外区 08平房区 09松北区 10香坊区 11呼兰区 12阿城区 13双城区
-上海市 310000
-  上海城区 310100 01黄浦区 04徐汇区 05长宁区 06静安区 07普陀区 09虹口区 10杨浦区 12闵行区 13宝山区 14嘉定区 15浦东新区 16金山区 17松江区 18青浦区 20奉贤区 51崇明区
-江苏省 320000
-  南京市 320100 02玄武区 04秦淮区 05建邺区 06鼓楼区 11浦口区 13栖霞区 14雨花台区 15江宁区 16六合区 17溧水区 18高淳区
-  苏州市 320500 05虎丘区 06吴中区 07相城区 08姑苏区 09吴江区
-浙江省 330000
-  杭州市 330100 02上城区 05拱墅区 06西湖区 08滨江区 09萧山区 10余杭区 11富阳区 12临安区 13临平区 14钱塘区 22桐庐县 27淳安县 82建德市
-  宁波市 330200 03海曙区 05江北区 06北仑区 11镇海区 12鄞州区 13奉化区
-  温州市 330300 02鹿城区 03龙湾区 04瓯海区 05洞头区
-  绍兴市 330600 02越城区 03柯桥区 04上虞区
-安徽省 340000
-  合肥市 340100 02瑶海区 03庐阳区 04蜀山区 11包河区
-福建省 350000
-  福州市 350100 02鼓楼区 03台江区 04仓山区 05马尾区 11晋安区 12长乐区
-  厦门市 350200 03思明区 05海沧区 06湖里区 11集美区 12同安区 13翔安区
-江西省 360000
-  南昌市 360100 02东湖区 03西湖区 04青云谱区 11青山湖区 12新建区 13红谷滩区
-山东省 370000
-  济南市 370100 02历下区 03市中区 04槐荫区 05天桥区 12历城区 13长清区 14章丘区 15济阳区 16莱芜区 17钢城区
-  青岛市 370200 02市南区 03市北区 11黄岛区 12崂山区 13李沧区 14城阳区 15即墨区
-河南省 410000
-  郑州市 410100 02中原区 03二七区 04管城回族区 05金水区 06上街区 08惠济区
-湖北省 420000
-  武汉市 420100 02江岸区 03江汉区 04硚口区 05汉阳区 06武昌区 07青山区 11洪山区 12东西湖区 13汉南区 14蔡甸区 15江夏区 16黄陂区 17新洲区
-湖南省 430000
-  长沙市 430100 02芙蓉区 03天心区 04岳麓区 05开福区 11雨花区 12望城区
-广东省 440000
-  广州市 440100 03荔湾区 04越秀区 05海珠区 06天河区 11白云区 12黄埔区 13番禺区 14花都区 15南沙区 17从化区 18增城区
-  深圳市 440300 03罗湖区 04福田区 05南山区 06宝安区 07龙岗区 08盐田区 09龙华区 10坪山区 11光明区
-  珠海市 440400 02香洲区 03斗门区 04金湾区
-  汕头市 440500 07龙湖区 11金平区 12濠江区 13潮阳区 14潮南区 15澄海区
-  佛山市 440600 04禅城区 05南海区 06顺德区 07三水区 08高明区
-  惠州市 441300 02惠城区 03惠阳区
-广西壮族自治区 450000
-  南宁市 450100 02兴宁区 03青秀区 05江南区 07西乡塘区 08良庆区 09邕宁区 10武鸣区
-  桂林市 450300 02秀峰区 03叠彩区 04象山区 05七星区 11雁山区 12临桂区
-海南省 460000
-  海口市 460100 05秀英区 06龙华区 07琼山区 08美兰区
-  三亚市 460200 02海棠区 03吉阳区 04天涯区 05崖州区
-重庆市 500000
-  重庆城区 500100 01万州区 02涪陵区 03渝中区 04大渡口区 05江北区 06沙坪坝区 07九龙坡区 08南岸区 09北碚区 12渝北区 13巴南区
-四川省 510000
-  成都市 510100 04锦江区 05青羊区 06金牛区 07武侯区 08成华区 12龙泉驿区 13青白江区 14新都区 15温江区 16双流区 17郫都区 18新津区 81都江堰市
-  绵阳市 510700 03涪城区 04游仙区 05安州区
-贵州省 520000
-  贵阳市 520100 02南明区 03云岩区 11花溪区 12乌当区 13白云区 15观山湖区
-云南省 530000
-  昆明市 530100 02五华区 03盘龙区 11官渡区 12西山区 13东川区 14呈贡区 15晋宁区
-西藏自治区 540000
-  拉萨市 540100 02城关区 03堆龙德庆区 04达孜区
-陕西省 610000
-  西安市 610100 02新城区 03碑林区 04莲湖区 11灞桥区 12未央区 13雁塔区 14阎良区 15临潼区 16长安区
-甘肃省 620000
-  兰州市 620100 02城关区 03七里河区 04西固区 05安宁区 11红古区
-青海省 630000
-  西宁市 630100 02城东区 03城中区 04城西区 05城北区 06湟中区
-宁夏回族自治区 640000
-  银川市 640100 04兴庆区 05西夏区 06金凤区
-新疆维吾尔自治区 650000
-  乌鲁木齐市 650100 02天山区 03沙依巴克区 04新市区 05水磨沟区 06头屯河区 07达坂城区 09米东区
-台湾省 710000
-香港特别行政区 810000
-  中西区 810001
-  湾仔区 810002
-  东区 810003
-  南区 810004
-  油尖旺区 810005
-  深水埗区 810006
-  九龙城区 810007
-  沙田区 810016
-  离岛区 810018
-澳门特别行政区 820000
-  花地玛堂区 820001
-  大堂区 820004
-  嘉模堂区 820006
-`
-
-const region = (name: string, adcode: string, level: string): Required<MapDistrict> => ({
-  adcode,
-  name,
-  level,
-  districts: [],
-})
-
-export const country = region('中国', '100000', 'country')
-
-for (const line of REGIONS.trim().split('\n')) {
-  const [name = '', code = '', ...districts] = line.trim().split(' ')
-  if (!line.startsWith(' ')) {
-    country.districts.push(region(name, code, 'province'))
-    continue
-  }
-  const city = region(name, code, 'city')
-  for (const district of districts)
-    city.districts.push(region(district.slice(2), code.slice(0, 4) + district.slice(0, 2), 'district'))
-  country.districts.at(-1)!.districts!.push(city)
+/** A part of the country as the map service tells it, with the code of the region in which it lies. */
+interface Region {
+  adcode: string
+  name: string
+  level: string
+  parent: string
 }
 
+const COUNTRY = '100000'
+
+/** What the map service calls the parts into which a municipality falls. */
+const MUNICIPAL_PARTS: Record<string, string> = {
+  110100: '北京城区',
+  120100: '天津城区',
+  310100: '上海城区',
+  500100: '重庆城区',
+  500200: '重庆郊县',
+}
+
+const read = (list: Record<string, string>, level: string, parentOf: (adcode: string) => string): Region[] =>
+  Object.entries(list).map(([adcode, name]) => ({
+    adcode,
+    name: MUNICIPAL_PARTS[adcode] ?? name,
+    level,
+    parent: parentOf(adcode),
+  }))
+
+const provinceOf = (adcode: string) => `${adcode.slice(0, 2)}0000`
+const cityOf = (adcode: string) => `${adcode.slice(0, 4)}00`
+
+/** 香港 and 澳门 fall into districts at once; what lies in 台湾省 the service doesn't know. */
+const isSpecial = (adcode: string) => /^8[12]/.test(adcode)
+const isKnown = ({ adcode, level }: Region) =>
+  level === 'province' || !(adcode.startsWith('71') || (level === 'city' && isSpecial(adcode)))
+
+export const regions: Region[] = [
+  { adcode: COUNTRY, name: '中国', level: 'country', parent: '' },
+  ...read(areaList.province_list, 'province', () => COUNTRY),
+  ...read(areaList.city_list, 'city', provinceOf),
+  ...read(areaList.county_list, 'district', (adcode) => (isSpecial(adcode) ? provinceOf : cityOf)(adcode)),
+].filter(isKnown)
+
 // Real answers aren't always tidy: blanks around a name, an entry without one, a code that comes twice.
-country.districts
-  .find(({ name }) => name === '广东省')!
-  .districts!.push(
-    region(' 中山市 ', ' 442000 ', 'city'),
-    region('', '442100', 'city'),
-    region('深圳市', '440300', 'city'),
-  )
+regions.find(({ name }) => name === '中山市')!.name = ' 中山市 '
+const untidy = { level: 'city', parent: '440000' }
+regions.push({ adcode: '442100', name: '', ...untidy }, { adcode: '440300', name: '深圳市', ...untidy })

@@ -2,7 +2,6 @@ import {
   PLAYED_MAP_KEY,
   type MapAddressAnswer,
   type MapAnswer,
-  type MapDistrict,
   type MapDistrictsAnswer,
   type MapPlace,
   type MapPlacesAnswer,
@@ -10,7 +9,7 @@ import {
 } from '../../contract/places'
 import { faulty } from '../faults'
 import { spots } from '../seed/places'
-import { country } from '../seed/regions'
+import { regions } from '../seed/regions'
 import { schools } from '../seed/schools'
 import type { Site } from '../web'
 
@@ -70,11 +69,6 @@ function addressAt(location: string, withPlaces: boolean): MapAddressAnswer['reg
   }
 }
 
-const findRegion = (name: string, region: MapDistrict = country): MapDistrict | undefined =>
-  [region.adcode, region.name].includes(name)
-    ? region
-    : region.districts?.map((child) => findRegion(name, child)).find(Boolean)
-
 /** The map service: three plain questions, each with the key of the app. */
 export const map: Site = (app, backend) => {
   const succeed = <A extends MapAnswer>(answer: Omit<A, 'status'>) => ({ ...answer, status: '1', info: 'OK' })
@@ -110,9 +104,11 @@ export const map: Site = (app, backend) => {
   })
 
   app.get('/map/v3/config/district', (context) => {
-    const found = findRegion(context.req.query('keywords') ?? '')
-    const children = found?.districts?.map(({ adcode, name, level }) => ({ adcode, name, level }))
-    const districts = found ? [{ ...found, districts: children }] : []
+    const wanted = context.req.query('keywords') ?? ''
+    const found = regions.find(({ adcode, name }) => [adcode, name].includes(wanted))
+    const districts = found
+      ? [{ ...found, districts: regions.filter(({ parent }) => parent === found.adcode) }]
+      : []
     return context.json(succeed<MapDistrictsAnswer>({ districts }))
   })
 }
