@@ -3,6 +3,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { LogEntry } from '../backend/orders'
 import { onPage, signIn, startWorld, steer } from './world'
 
+type Controls = typeof import('../src/kit/controls').controls
+
 const AUTH = 'pages/auth/index'
 const NUMBER = '13900000007'
 const PASSWORD = '246810'
@@ -29,14 +31,19 @@ function overhear(request: Request): void {
   else readable.push(request.url(), body)
 }
 
-const noBiometrics = () => steer(phone, 'set', 'biometrics.support', { answer: [] })
-const enterPassword = () => onPage(phone, AUTH).locator('input').fill(PASSWORD)
-
-async function restart(): Promise<void> {
-  await phone.reload({ waitUntil: 'commit' })
-  await phone.waitForFunction('window.controls')
-  await noBiometrics()
+/** At every start the phone knows neither fingers nor faces: its lock rests on the startup password. */
+function withoutBiometrics(): void {
+  let controls: Controls
+  Object.defineProperty(globalThis, 'controls', {
+    get: () => controls,
+    set(given: Controls) {
+      controls = given
+      controls.set('biometrics.support', { answer: [] })
+    },
+  })
 }
+
+const enterPassword = () => onPage(phone, AUTH).locator('input').fill(PASSWORD)
 
 const log = () => world.order<LogEntry[]>('log')
 
@@ -55,7 +62,8 @@ beforeAll(async () => {
   phone = await world.openPhone()
   phone.on('request', overhear)
   phone.on('console', (line) => readable.push(line.text()))
-  await noBiometrics()
+  await phone.addInitScript(withoutBiometrics)
+  await phone.reload()
 })
 afterAll(() => world.end())
 
@@ -76,12 +84,12 @@ test('calls that meet an expired token share one refresh, and all are answered',
   await world.order('session', { phone: NUMBER, do: 'expire' })
   await world.order('fault', { path: 'token/refresh', times: 0, hold: true })
   let answered = await watchCalls()
-  await restart()
+  await phone.reload()
   await expect.poll(() => answered()).toContain('token/refresh')
 
   // The app ends while it waits for its new token: the next start still knows its user.
   answered = await watchCalls()
-  await restart()
+  await phone.reload()
   await enterPassword()
   await expect.poll(() => answered(401)).toEqual(expect.arrayContaining(HOME_CALLS))
   const refused = await answered(401)
@@ -93,7 +101,7 @@ test('calls that meet an expired token share one refresh, and all are answered',
 test('a refresh that the service refuses ends the session once, with one message', async () => {
   await world.order('session', { phone: NUMBER, do: 'revoke' })
   const answered = await watchCalls()
-  await restart()
+  await phone.reload()
   await phone.getByText(SIGNED_OUT).waitFor()
   await phone.waitForTimeout(1000)
   expect(await phone.locator('.page').count()).toBe(1)
