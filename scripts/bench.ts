@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import { gzipSync } from 'node:zlib'
 import type { CDPSession, Page } from 'playwright-core'
-import { onPage, signIn, startWorld, steer } from '../tests/world'
+import { onPage, signIn, startWorld, steer, UNLOCKED } from '../tests/world'
 import { ensureChromium } from './chromium.mjs'
 
 const SLOWED = 4
@@ -22,10 +22,9 @@ const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(val
 
 /** A phone whose owner is signed in and needs no proof, with as many moments as a long life brings. */
 async function openHome(): Promise<Page> {
-  const phone = await world.openPhone()
+  const phone = await world.openPhone(UNLOCKED)
   // The compiler of this script marks inner functions by a helper that the page does not have.
   await phone.addInitScript('globalThis.__name = (value) => value')
-  await steer(phone, 'set', 'biometrics.authenticate', { answer: undefined })
   await signIn(phone, '13800000002')
   await onPage(phone, HOME).waitFor()
   const { moments, accounts } = world.backend.state
@@ -93,7 +92,7 @@ async function measureHeap(devtools: CDPSession): Promise<number> {
 
 /** What the phone must load before anything shows, as a server would send it. */
 async function measureDownload(): Promise<number> {
-  const phone = await world.openPhone('new')
+  const phone = await world.openPhone({}, 'new')
   await phone.getByText('同意并继续', { exact: true }).waitFor()
   const scripts = await phone.evaluate(async () => {
     const entries = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('.js'))

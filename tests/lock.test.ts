@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { onPage, signIn, startWorld, steer } from './world'
+import { onPage, signIn, startWorld, steer, WITHOUT_BIOMETRICS } from './world'
 
 const AUTH = 'pages/auth/index'
 const HOME = 'pages/home/index'
@@ -11,8 +11,7 @@ let phone: Page
 
 beforeAll(async () => {
   world = await startWorld()
-  phone = await world.openPhone()
-  await steer(phone, 'set', 'biometrics.support', { answer: [] })
+  phone = await world.openPhone(WITHOUT_BIOMETRICS)
   await signIn(phone, '13800000002')
   for (const hint of ['请设置6位数字启动密码', '请再次输入以确认']) {
     await phone.getByText(hint).waitFor()

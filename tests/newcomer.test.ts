@@ -1,17 +1,10 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { onPage, signIn, startWorld, steer } from './world'
+import { onPage, signIn, startWorld, WITHOUT_BIOMETRICS } from './world'
 
 let world: Awaited<ReturnType<typeof startWorld>>
 beforeAll(async () => void (world = await startWorld()))
 afterAll(() => world.end())
-
-/** A phone that knows neither fingers nor faces: its lock rests on the startup password. */
-async function openPlainPhone(): Promise<Page> {
-  const phone = await world.openPhone()
-  await steer(phone, 'set', 'biometrics.support', { answer: [] })
-  return phone
-}
 
 /** As keyboards do that compose words: the digits are told once more when the field loses the focus. */
 async function compose(phone: Page, digits: string): Promise<void> {
@@ -26,7 +19,7 @@ const AUTH = 'pages/auth/index'
 const HOME = 'pages/home/index'
 
 test('a newcomer is let in, sets a startup password, and is known at the next start', async () => {
-  let phone = await openPlainPhone()
+  let phone = await world.openPhone(WITHOUT_BIOMETRICS)
   await signIn(phone, '13900000007')
   const digits = onPage(phone, AUTH).locator('input')
   await phone.getByText('请设置6位数字启动密码').waitFor()
@@ -41,7 +34,7 @@ test('a newcomer is let in, sets a startup password, and is known at the next st
   await onPage(phone, HOME).waitFor()
   await phone.context().close()
 
-  phone = await openPlainPhone()
+  phone = await world.openPhone(WITHOUT_BIOMETRICS)
   await phone.getByRole('heading', { name: '输入启动密码' }).waitFor()
   expect(await onPage(phone, HOME).count()).toBe(0)
   const asked = onPage(phone, AUTH).locator('input')

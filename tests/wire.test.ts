@@ -1,9 +1,7 @@
 import type { Page, Request } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { LogEntry } from '../backend/orders'
-import { onPage, signIn, startWorld, steer } from './world'
-
-type Controls = typeof import('../src/kit/controls').controls
+import { onPage, signIn, startWorld, steer, WITHOUT_BIOMETRICS } from './world'
 
 const AUTH = 'pages/auth/index'
 const NUMBER = '13900000007'
@@ -31,18 +29,6 @@ function overhear(request: Request): void {
   else readable.push(request.url(), body)
 }
 
-/** At every start the phone knows neither fingers nor faces: its lock rests on the startup password. */
-function withoutBiometrics(): void {
-  let controls: Controls
-  Object.defineProperty(globalThis, 'controls', {
-    get: () => controls,
-    set(given: Controls) {
-      controls = given
-      controls.set('biometrics.support', { answer: [] })
-    },
-  })
-}
-
 const enterPassword = () => onPage(phone, AUTH).locator('input').fill(PASSWORD)
 
 const log = () => world.order<LogEntry[]>('log')
@@ -59,10 +45,9 @@ async function watchCalls() {
 
 beforeAll(async () => {
   world = await startWorld()
-  phone = await world.openPhone()
+  phone = await world.openPhone(WITHOUT_BIOMETRICS)
   phone.on('request', overhear)
   phone.on('console', (line) => readable.push(line.text()))
-  await phone.addInitScript(withoutBiometrics)
   await phone.reload()
 })
 afterAll(() => world.end())

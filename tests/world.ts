@@ -8,8 +8,14 @@ import { findChromium } from '../scripts/chromium.mjs'
 import { servedSettings } from '../scripts/served-settings'
 
 type Controls = typeof import('../src/kit/controls').controls
+type Behaviours = Record<string, Parameters<Controls['set']>[1]>
 
-/** Lets the phone behave as told: `steer(phone, 'set', 'biometrics.support', { answer: [] })`. */
+/** Knows neither fingers nor faces: the lock rests on the startup password. */
+export const WITHOUT_BIOMETRICS: Behaviours = { 'biometrics.support': { answer: [] } }
+/** Takes every finger for its owner's. */
+export const UNLOCKED: Behaviours = { 'biometrics.authenticate': { answer: null } }
+
+/** Lets the phone behave as told: `steer(phone, 'raise', 'hideApp')`. */
 export const steer = <Order extends keyof Controls>(
   phone: Page,
   order: Order,
@@ -51,8 +57,8 @@ export async function startWorld() {
   const url = app.resolvedUrls!.local[0]!
   const phones = new Set<BrowserContext>()
 
-  /** The same name opens the same phone again. */
-  async function openPhone(name = 'phone'): Promise<Page> {
+  /** The same name opens the same phone again; `behaviours` hold from the first moment of each of its starts. */
+  async function openPhone(behaviours: Behaviours = {}, name = 'phone'): Promise<Page> {
     const context = await chromium.launchPersistentContext(join(folder, name), {
       executablePath: findChromium(),
       viewport: { width: 390, height: 844 },
@@ -62,6 +68,7 @@ export async function startWorld() {
       permissions: ['notifications'],
       args: ['--disable-background-networking', '--disable-component-update', '--no-first-run'],
     })
+    await context.addInitScript(`globalThis.behaviours = ${JSON.stringify(behaviours)}`)
     phones.add(context)
     context.once('close', () => phones.delete(context))
     const page = context.pages()[0] ?? (await context.newPage())

@@ -55,7 +55,8 @@ function hasStoredToken(): boolean {
       } | null
       return Boolean(session?.token)
     } catch (error) {
-      log.warn('a stored session cannot be read:', key, error)
+      // The parser's own words would quote the session.
+      log.warn('a stored session cannot be read:', key, (error as Error).name)
       return false
     }
   })

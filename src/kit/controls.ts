@@ -112,7 +112,12 @@ declare global {
   interface Window {
     /** Reached by journeys from outside the page. */
     controls?: typeof controls
+    /** What a test wants to hold from the first moment of a start. */
+    behaviours?: Record<string, Behaviour>
   }
 }
 
-if (__CONTROLS__) window.controls = controls
+if (__CONTROLS__) {
+  window.controls = controls
+  for (const [name, behaviour] of Object.entries(window.behaviours ?? {})) behaviours.set(name, behaviour)
+}

@@ -1,0 +1,125 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { App } from '../backend/bench'
+import { MOMENT_BIZ } from '../contract/moments'
+import { onPage, signIn, startWorld, UNLOCKED } from './world'
+
+const BREAKFAST = '今天刚排到窗口'
+const DREAM = '睡前抄下的一段'
+const UPDATE = 'moment/is_public/update'
+
+let world: Awaited<ReturnType<typeof startWorld>>
+let phone: Page
+let neighbour: App
+
+beforeAll(async () => {
+  world = await startWorld()
+  await world.order('notify', { notifications: [] })
+  neighbour = await new App(world.backend.apiOrigin).signIn('13800000002')
+  phone = await world.openPhone(UNLOCKED)
+  await signIn(phone, '13800000001')
+  await onPage(phone, 'pages/home/index').getByText(BREAKFAST).waitFor()
+})
+afterAll(() => world.end())
+
+const card = (text: string) => phone.locator('.list .row', { hasText: text })
+const cutNetwork = (isCut: boolean) => phone.context().setOffline(isCut)
+/** The service carries the next call out, and nobody hears of it. */
+const loseAnswer = (path: string) => world.order('fault', { path, times: 1, cut: 'after' })
+
+async function choose(text: string, action: string) {
+  await card(text).getByText(text).click({ delay: 600 })
+  await phone.getByRole('dialog').getByText(action, { exact: true }).click()
+}
+
+/** What the neighbour reads in the community about this breakfast. */
+async function storyAtNeighbours() {
+  const { moments } = await neighbour.ask('moments', { biz: MOMENT_BIZ.COMMUNITY })
+  return moments!.find(({ content }) => content?.includes(BREAKFAST))
+}
+
+/** Scrolls down to a line; answers everything that was listed on the way. */
+async function scrollTo(line: string): Promise<Set<string>> {
+  const seen = new Set<string>()
+  const place = async () => (await phone.getByText(line).isVisible()) && phone.getByText(line).boundingBox()
+  for (let box = await place(); !box || box.y > 800; box = await place()) {
+    for (const text of await phone.locator('.list .row').allInnerTexts()) seen.add(text)
+    await phone.mouse.wheel(0, 400)
+    await phone.waitForTimeout(50)
+  }
+  return seen
+}
+
+test('a life is read by tag and to its end, also when the network fails on the way', async () => {
+  const bar = phone.locator('.list nav')
+  await bar.getByText('厨房').click()
+  await card(DREAM).waitFor({ state: 'detached' })
+  await card(BREAKFAST).waitFor()
+  await bar.getByText('全部').click()
+
+  await phone.mouse.move(200, 600)
+  await cutNetwork(true)
+  const first = await scrollTo('加载失败，点击重试')
+  expect(first.size).toBe(10)
+  await cutNetwork(false)
+  await phone.getByText('加载失败，点击重试').click()
+  const others = await scrollTo('没有更多了')
+  expect(new Set([...first, ...others]).size).toBe(26)
+
+  // Another tag is read from its beginning, under the bar that stays where it is.
+  await bar.getByText('家人').click()
+  await expect.poll(() => card(DREAM).isVisible()).toBe(true)
+  const [barBox, cardBox] = await Promise.all([bar.boundingBox(), card(DREAM).boundingBox()])
+  expect(cardBox!.y - barBox!.y - barBox!.height).toBeCloseTo(0, 0)
+  await bar.getByText('全部').click()
+})
+
+test('a moment is published with a topic and taken back, and shows what the neighbours see', async () => {
+  await choose(BREAKFAST, '发布到故事圈')
+  const sheet = phone.locator('.topics')
+  await sheet.getByText('一日三餐').click()
+  await cutNetwork(true)
+  await sheet.getByRole('button', { name: '公开' }).click()
+  await phone.getByText('网络开小差了').waitFor()
+  await card(BREAKFAST).getByText('仅自己可见').waitFor()
+  await cutNetwork(false)
+  await loseAnswer(UPDATE)
+  await sheet.getByRole('button', { name: '公开' }).click()
+  await sheet.waitFor({ state: 'detached' })
+  await card(BREAKFAST).getByText('公开可见').waitFor()
+  expect((await storyAtNeighbours())!.topics!.map(({ name }) => name)).toEqual(['一日三餐'])
+
+  await world.order('fault', { path: UPDATE, times: 1, code: 500, message: '请稍后再试' })
+  await choose(BREAKFAST, '标记为私密')
+  await phone.getByText('请稍后再试').waitFor()
+  await card(BREAKFAST).getByText('公开可见').waitFor()
+  await choose(BREAKFAST, '标记为私密')
+  await phone.getByText('已标记为私密').waitFor()
+  await card(BREAKFAST).getByText('仅自己可见').waitFor()
+  expect(await storyAtNeighbours()).toBeUndefined()
+})
+
+test('a featured moment stands above all others until it is deleted, and does not come back', async () => {
+  const featured = phone.locator('.list section', { hasText: '精华故事' }).locator('article')
+  await featured.filter({ hasText: DREAM }).waitFor()
+  await cutNetwork(true)
+  await choose(DREAM, '取消精华标记')
+  await phone.getByText('网络开小差了').waitFor()
+  await featured.filter({ hasText: DREAM }).waitFor()
+  await choose(DREAM, '删除')
+  await phone.getByText('确定删除').click()
+  await phone.getByText('删除中').waitFor({ state: 'detached' })
+  await card(DREAM).waitFor()
+  await cutNetwork(false)
+
+  await loseAnswer('moment/delete')
+  await choose(DREAM, '删除')
+  await phone.getByText('确定删除').click()
+  await phone.getByText('删除成功').waitFor()
+  await expect.poll(() => phone.getByText(DREAM).count()).toBe(0)
+
+  await world.order('fault', { path: '*', times: 0, cut: 'before' })
+  await phone.reload()
+  await card(BREAKFAST).waitFor()
+  expect(await phone.getByText(DREAM).count()).toBe(0)
+})
