@@ -71,8 +71,8 @@ export const momentMediaToEditorMedia = ({ media }: Moment): EditorMediaItem[] =
 ]
 
 /**
- * Whether a change of a moment holds. Where the answer was lost on its way the change may still have been made:
- * then the moment itself is asked; `isChanged` gets nothing when it is gone.
+ * Whether a change of a moment holds. One whose answer was lost on the way may have been made all the same, so after
+ * a failure the moment itself is asked; `isChanged` gets nothing when it is gone.
  */
 export async function holds(
   [error]: RequestResult,
@@ -80,7 +80,6 @@ export async function holds(
   isChanged: (moment?: Moment) => boolean,
 ): Promise<boolean> {
   if (!error) return true
-  if (error.code !== 0) return false
   const [refusal, data] = await call('moment', { id }, { isShowToast: false })
   return refusal ? refusal.code === 404 && isChanged() : isChanged(data?.moment)
 }

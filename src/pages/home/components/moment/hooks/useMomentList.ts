@@ -30,7 +30,7 @@ export function useMomentList() {
 
   /** Whether the next first page comes in one answer with the tags and the featured moments. */
   let isHome = true
-  const isFirstTag = () => tagId.value === (tags.value[0]?.id ?? '')
+  const isFirstTag = () => !tagId.value || tagId.value === tags.value[0]?.id
   const askedTag = () => (tagId.value === PSEUDO_TAG.ALL ? '' : tagId.value)
 
   const list = usePagedList<Moment>({
@@ -128,8 +128,9 @@ export function useMomentList() {
 
   /** A moment as another page knows it now; one that isn't listed yet comes first. */
   function put(moment: Moment): void {
-    if (list.items.value.some(({ id }) => id === moment.id)) patch(moment.id!, moment)
-    else list.change((moments) => [moment, ...moments])
+    const isListed = list.items.value.some(({ id }) => id === moment.id)
+    if (!isListed) list.change((moments) => [moment, ...moments])
+    patch(moment.id!, moment)
   }
 
   watch(
