@@ -4,18 +4,18 @@ import { cors } from 'hono/cors'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { API_PREFIX, type Answer } from '../contract/envelope'
 import type { Backend } from './backend'
+import { readBody } from './body'
 import { handlers } from './calls'
 import { controls } from './controls'
 import { underFault, type Env } from './faults'
 import { parseJson } from './forms'
 import type { Fault } from './orders'
-import { refusalOf, refuse } from './refusal'
+import { failure, refuse } from './refusal'
 import { admit } from './rights'
 import { openSealed, type Opened } from './sealing'
 import { removeExpired } from './state'
 import { writing } from './writing'
 
-const LONGEST_BODY = 2 * 1024 * 1024
 const TWO_HOURS = 7200
 
 /** The one call that comes in clear: without its answer nobody could seal. */
@@ -35,7 +35,7 @@ export function api(backend: Backend): Hono<Env> {
   app.post(`${API_PREFIX}:path{.+}`, async (context) => {
     const path = context.req.param('path')
     const { sealing_key } = backend.state.secrets
-    const opened = path === KEY_PATH ? inClear : openSealed(await read(context.env.incoming), sealing_key)
+    const opened = path === KEY_PATH ? inClear : openSealed(await readBody(context.env.incoming), sealing_key)
     const { headers } = context.req.raw
     const entry = backend.note(path, headers, opened.content, opened.envelope)
     const fault = backend.orders.faultFor(path, true)
@@ -55,25 +55,9 @@ export function api(backend: Backend): Hono<Env> {
   return app
 }
 
-/** Takes an oversized body off the line as well, without keeping it: the connection serves the next call. */
-async function read(incoming: AsyncIterable<Buffer>): Promise<string> {
-  const pieces: Buffer[] = []
-  let size = 0
-  for await (const piece of incoming) {
-    size += piece.length
-    if (size <= LONGEST_BODY) pieces.push(piece)
-  }
-  return size <= LONGEST_BODY ? Buffer.concat(pieces).toString() : refuse('内容过大', 413)
-}
-
 function orderedAnswer(fault?: Fault): Answer | undefined {
   const code = fault?.code ?? fault?.status
   return code ? { code, message: fault?.message, reason: fault?.reason } : undefined
-}
-
-function failure(error: unknown): Answer {
-  const { code, message, reason } = refusalOf(error)
-  return { code, message, reason }
 }
 
 async function carryOut(backend: Backend, path: string, content: string, headers: Headers): Promise<Answer> {
@@ -81,8 +65,9 @@ async function carryOut(backend: Backend, path: string, content: string, headers
   try {
     const handler = handlers.get(path) ?? refuse('接口不存在', 404)
     removeExpired(state, backend.now() / 1000)
-    const request = handler.read(parseJson(content))
-    const data = await handler.answer(request as never, admit(backend, handler.path, request, headers))
+    const request = parseJson(content)
+    const caller = admit(backend, handler.path, request, headers)
+    const data = await handler.answer(handler.read(request) as never, caller)
     return { code: 200, message: 'ok', data: withCounts(data ?? {}, state.settings.counts) }
   } catch (error) {
     return failure(error)

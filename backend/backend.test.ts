@@ -1,10 +1,12 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { WebSocket } from 'ws'
+import { AI_WRITING_PATH } from '../contract/ai-writing'
 import { API_PREFIX, REASON, type Answer } from '../contract/envelope'
 import { App, sealed, startBench } from './bench'
 
@@ -49,6 +51,19 @@ describe('the road of a call', () => {
     expect([400, 413]).toContain(code)
     await bench.signedIn('13800000001')
   })
+
+  it.each(['no json', 'null', '{"content":5}', 'x'.repeat(3 * 1024 * 1024)])(
+    'hangs up on a writer’s client who sends %.12s, and goes on',
+    async (message) => {
+      const { headers } = await bench.signedIn('13800000001')
+      const token = encodeURIComponent(headers.authorization!)
+      const socket = new WebSocket(`${bench.backend.apiOrigin}${AI_WRITING_PATH}?token=${token}`)
+      await once(socket, 'open')
+      socket.send(message)
+      await once(socket, 'close')
+      await bench.signedIn('13800000001')
+    },
+  )
 
   it('refuses fields of an unknown form, and paths that name nothing', async () => {
     const app = await bench.signedIn('13800000001')
@@ -156,7 +171,8 @@ describe('stored objects', () => {
     const stranger = await upload(other, true, 'c.jpg')
     expect(await status(url)).toBe(403)
     expect(await status(url, stranger.credential)).toBe(403)
-    expect(await status(url, credential)).toBe(200)
+    const opened = await fetch(url, { headers: credential })
+    expect([opened.status, opened.headers.get('cache-control')]).toEqual([200, 'no-store'])
     expect(await other.call('tos/object/pre_signed_url', { url })).toMatchObject({ code: 404 })
     expect(await owner.call('tos/object/pre_signed_url', { url })).toMatchObject({
       reason: REASON.SAFE_BOX_TOKEN_INVALID,
@@ -174,7 +190,7 @@ describe('stored objects', () => {
   })
 })
 
-it('keeps what it was told when it is killed', async () => {
+it('keeps what it was told when it is killed, and when the disk failed for a moment', async () => {
   const dataFolder = mkdtempSync(join(tmpdir(), 'mivra-'))
   const port = 20_000 + (process.pid % 20_000)
   const start = async () => {
@@ -184,7 +200,11 @@ it('keeps what it was told when it is killed', async () => {
     return services
   }
   const killed = await start()
+  const inTheWay = join(dataFolder, 'state.json.new')
+  mkdirSync(inTheWay)
   const app = await new App(`http://localhost:${port}`).signIn('13900000003')
+  await sleep(600)
+  rmSync(inTheWay, { recursive: true })
   await sleep(1000)
   killed.kill('SIGKILL')
   await once(killed, 'exit')

@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { WebSocketServer } from 'ws'
 import type { SealedRequest } from '../contract/envelope'
 import { api } from './api'
+import { LONGEST_BODY } from './body'
 import type { Env } from './faults'
 import { Orders, type LogEntry } from './orders'
 import { seed, type SeedName } from './seed'
@@ -87,7 +88,10 @@ export async function startBackend({ port: wanted, dataFolder, controls = false 
 
   // "localhost" may mean either address.
   const newServer = () =>
-    createAdaptorServer({ fetch, websocket: { server: new WebSocketServer({ noServer: true }) } })
+    createAdaptorServer({
+      fetch,
+      websocket: { server: new WebSocketServer({ noServer: true, maxPayload: LONGEST_BODY }) },
+    })
   const servers = [newServer(), newServer()] as const
   const port = await listen(servers[0], wanted, '127.0.0.1')
   try {

@@ -88,7 +88,7 @@ export const phone: Form<string> = (value) =>
   /^1\d{10}$/.test(text(value)) ? text(value) : refuse('请输入正确的手机号')
 
 export const email: Form<string> = (value) =>
-  /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text(value)) ? text(value) : refuse('请输入正确的邮箱')
+  /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/.test(text(value)) ? text(value) : refuse('请输入正确的邮箱')
 
 /** The two fields of every paged list. */
 export const paged = {

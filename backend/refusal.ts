@@ -1,4 +1,4 @@
-import { REASON, type Reason } from '../contract/envelope'
+import { REASON, type Answer, type Reason } from '../contract/envelope'
 
 /** Thrown by whoever finds that a call can't be carried out; the caller gets it as the answer. */
 export class Refusal extends Error {
@@ -21,9 +21,15 @@ export const notFound = () => new Refusal(404, '内容不存在')
 export const badForm = () => new Refusal(400, '请求格式不正确')
 export const unverified = () => new Refusal(403, '请先完成实名认证', REASON.REAL_NAME)
 
+/** A caller who hung up in the middle of his request. */
+const isHungUp = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ECONNRESET'
+
 /** Anything but a refusal is a fault of ours: it goes to the developer's console, not to the caller. */
-export function refusalOf(error: unknown): Refusal {
-  if (error instanceof Refusal) return error
-  console.error(error)
-  return new Refusal(500, '服务开小差了，请稍后重试')
+export function failure(error: unknown): Answer {
+  if (!(error instanceof Refusal)) {
+    if (!isHungUp(error)) console.error(error)
+    return { code: 500, message: '服务开小差了，请稍后重试' }
+  }
+  const { code, message, reason } = error
+  return { code, message, reason }
 }

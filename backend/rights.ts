@@ -79,8 +79,11 @@ const NOT_FOR_HEIRS = new Set<Path>([
   'safe_box/file/delete',
 ])
 
+/** The fields by which a right is told. */
+type Asked = Partial<RequestOf<'moments'> & RequestOf<'moment/save'> & RequestOf<'user/follow'>>
+
 /** What only verified people may do: speak in public, and follow others. */
-const BY_REAL_NAME: { [P in Path]?: (request: RequestOf<P>) => boolean } = {
+const BY_REAL_NAME: { [P in Path]?: (request: Asked) => boolean | undefined } = {
   'moment/save': ({ is_public }) => is_public,
   'moment/is_public/update': ({ is_public }) => is_public,
   'moment/comment/create': () => true,
@@ -88,7 +91,9 @@ const BY_REAL_NAME: { [P in Path]?: (request: RequestOf<P>) => boolean } = {
   'user/follow': ({ is_follow }) => is_follow,
 }
 
-export function admit(backend: Backend, path: Path, request: object, headers: Headers): Caller {
+/** Comes before the request's form is looked at, so `content` may be anything. */
+export function admit(backend: Backend, path: Path, content: unknown, headers: Headers): Caller {
+  const request: Asked = content ?? {}
   const session = sessionOf(backend, headers.get('authorization') ?? '')
   if (!session && !WITHOUT_SESSION.has(path)) throw signedOut()
 
@@ -97,7 +102,7 @@ export function admit(backend: Backend, path: Path, request: object, headers: He
   const testator =
     grant && grant.user === session?.owner ? backend.state.accounts.get(grant.owner) : undefined
   // A list of moments that names its kind is a list of the community, or the caller's own.
-  const isOwnList = path === 'moments' && 'biz' in request && request.biz !== undefined
+  const isOwnList = path === 'moments' && request.biz !== undefined
   const isHeir = Boolean(inheritToken) && FOR_HEIRS.has(path) && !isOwnList
   if (inheritToken && (isHeir || NOT_FOR_HEIRS.has(path))) {
     if (!testator) throw new Refusal(403, '继承授权已失效', REASON.INHERIT_TOKEN_INVALID)
@@ -106,8 +111,7 @@ export function admit(backend: Backend, path: Path, request: object, headers: He
 
   const caller = new Caller(backend, headers, session, testator, isHeir)
   if (IN_VAULT.has(path) && !isHeir) requireVault(caller)
-  const isPublic = BY_REAL_NAME[path] as ((request: object) => boolean) | undefined
-  if (isPublic?.(request) && !caller.user.real_name) throw unverified()
+  if (BY_REAL_NAME[path]?.(request) && !caller.user.real_name) throw unverified()
   return caller
 }
 

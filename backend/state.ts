@@ -88,15 +88,20 @@ export function parseState(text: string): State {
   return state
 }
 
-/** Removes a record with all that names it: a moment with its comments, an account with everything it owns. */
+/** The fields by which a record hangs on another. */
+const TIES = ['id', 'owner', 'user', 'session', 'followed', 'topic', 'moment', 'comment', 'parent', 'heir']
+
+/** Removes a record with all that hangs on it: a moment with its comments, an account with everything it owns. */
 export function removeWithAll(state: State, id: string): void {
   const tables = Object.values(state).filter((part): part is Table<records.Stored> => part instanceof Table)
   const gone = new Set([id])
+  const hangsOnThem = (record: object) =>
+    Object.entries(record).some(([field, value]) => TIES.includes(field) && gone.has(value as string))
   for (let known = 0; known < gone.size;) {
     known = gone.size
     for (const table of tables)
       for (const record of table.values())
-        if (Object.values(record).some((value) => gone.has(value as string))) {
+        if (hangsOnThem(record)) {
           table.delete(record.id)
           gone.add(record.id)
         }

@@ -1,7 +1,9 @@
 import { Hono } from 'hono'
 import { cors } from 'hono/cors'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import type { Backend } from './backend'
 import type { Env } from './faults'
+import { failure } from './refusal'
 import { analytics } from './sites/analytics'
 import { map } from './sites/map'
 import { packages } from './sites/packages'
@@ -16,7 +18,11 @@ const sites: Site[] = [storage, pages, map, packages, analytics, vaultTemplates]
 
 export function web(backend: Backend): Hono<Env> {
   const app = new Hono<Env>()
-  app.use(cors())
+  app.use(cors({ origin: '*', exposeHeaders: ['etag'] }))
   for (const site of sites) site(app, backend)
+  app.onError((error, context) => {
+    const { code, message = '' } = failure(error)
+    return context.text(message, code as ContentfulStatusCode)
+  })
   return app
 }

@@ -1,11 +1,14 @@
 /** The played AI writer: it tidies marks and paragraphs, and never changes a word. */
 import { upgradeWebSocket } from '@hono/node-server'
 import type { Hono, MiddlewareHandler } from 'hono'
+import type { WSContext } from 'hono/ws'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { WebSocket } from 'ws'
-import { AI_WRITING_PATH, type AiWritingEvent, type AiWritingRequest } from '../contract/ai-writing'
+import { AI_WRITING_PATH, type AiWritingEvent } from '../contract/ai-writing'
 import type { Backend } from './backend'
 import { faulty, type Env } from './faults'
+import { parseJson, record, text } from './forms'
+import { failure } from './refusal'
 import { sessionOf } from './sessions'
 
 const MARKS = { ',': '，', '.': '。', '?': '？', '!': '！', ':': '：', ';': '；' }
@@ -13,7 +16,9 @@ const LONGEST_PARAGRAPH = 120
 
 export function polish(text: string): string {
   const tidy = text
-    .replace(/[^\S\n]+$/gm, '')
+    .split('\n')
+    .map((line) => line.trimEnd())
+    .join('\n')
     .replace(/([，。！？；：、,!?;:])\1+/g, '$1')
     .replace(/(?<=\p{Script=Han})[,.?!:;](?=\p{Script=Han})/gu, (mark) => MARKS[mark as keyof typeof MARKS])
   return /[\p{Letter}\p{Number}]$/u.test(tidy) ? `${tidy}。` : tidy
@@ -51,29 +56,36 @@ interface OrderedRun {
   end?: 'finish' | 'close' | 'error'
 }
 
-/** The socket on which a text comes back piece by piece. */
+const readRequest = record({ content: text, type: text })
+
+/** Sends a text back, rewritten, piece by piece. */
+async function write(backend: Backend, message: unknown, socket: WSContext): Promise<void> {
+  const { content, type } = readRequest(parseJson(String(message)))
+  const ordered = backend.orders.nextOutcome<OrderedRun>('socket')
+  // Of a text with a selection only that part is rewritten.
+  const wanted = content.split(/<\/?select>/)[1] ?? content
+  const written = type === 'markdown' ? layOut(wanted) : polish(wanted)
+  const pieces = ordered?.pieces ?? written.match(new RegExp(`.{1,${PIECE_LENGTH}}`, 'gsu')) ?? []
+  const send = (event: AiWritingEvent) => socket.send(JSON.stringify(event))
+  for (const piece of pieces) {
+    if (socket.readyState !== WebSocket.OPEN) return
+    send({ event: 'message', data: piece })
+    await sleep(PIECE_EVERY_MS)
+  }
+  if (ordered?.end === 'error') return (socket.raw as WebSocket).terminate()
+  if (ordered?.end !== 'close') send({ event: 'finish' })
+  socket.close()
+}
+
+/** The socket of the played writer. */
 export function writing(app: Hono<Env>, backend: Backend): void {
   const signedIn: MiddlewareHandler<Env> = async (context, next) => {
     const session = sessionOf(backend, context.req.query('token') ?? '')
     return session ? next() : context.text('Signed out', 401)
   }
   const socket = upgradeWebSocket(() => ({
-    async onMessage({ data }, socket) {
-      const { content, type } = JSON.parse(String(data)) as AiWritingRequest
-      const ordered = backend.orders.nextOutcome<OrderedRun>('socket')
-      // Of a text with a selection only that part is rewritten.
-      const wanted = /<select>(.*)<\/select>/s.exec(content)?.[1] ?? content
-      const written = type === 'markdown' ? layOut(wanted) : polish(wanted)
-      const pieces = ordered?.pieces ?? written.match(new RegExp(`.{1,${PIECE_LENGTH}}`, 'gsu')) ?? []
-      const send = (event: AiWritingEvent) => socket.send(JSON.stringify(event))
-      for (const piece of pieces) {
-        if (socket.readyState !== WebSocket.OPEN) return
-        send({ event: 'message', data: piece })
-        await sleep(PIECE_EVERY_MS)
-      }
-      if (ordered?.end === 'error') return (socket.raw as WebSocket).terminate()
-      if (ordered?.end !== 'close') send({ event: 'finish' })
-      socket.close()
+    onMessage({ data }, socket) {
+      write(backend, data, socket).catch((error) => socket.close(1008, failure(error).message))
     },
   }))
   app.get(AI_WRITING_PATH, faulty(backend, 'socket'), signedIn, socket)

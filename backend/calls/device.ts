@@ -1,7 +1,7 @@
 import { UPDATE_METHOD, UPDATE_TYPE } from '../../contract/device'
 import { call } from '../call'
 import { id, text } from '../forms'
-import { signJwt } from '../secrets'
+import { hashOf, signJwt } from '../secrets'
 
 const SPEECH_TOKEN_LIFE = 600
 
@@ -20,7 +20,7 @@ export const device = [
     },
     ({ deviceToken, deviceBrand, deviceModel }, { state, user, session }) => {
       const model = `${deviceBrand} ${deviceModel}`.trim()
-      state.devices.add({ id: deviceToken, owner: user.id, session: session!.id, model })
+      state.devices.add({ id: hashOf(deviceToken), owner: user.id, session: session!.id, model })
     },
   ),
 

@@ -1,3 +1,4 @@
+import { readBody } from '../body'
 import { faulty } from '../faults'
 import type { Site } from '../web'
 
@@ -5,7 +6,7 @@ import type { Site } from '../web'
 export const analytics: Site = (app, backend) => {
   app.post('/analytics/:form{sync_xcx|data_debug}', faulty(backend, 'analytics'), async (context) => {
     const { form } = context.req.param()
-    backend.note(`analytics/${form}`, context.req.raw.headers, await context.req.text())
+    backend.note(`analytics/${form}`, context.req.raw.headers, await readBody(context.env.incoming))
     return context.json({ code: 0 })
   })
 }
