@@ -1,13 +1,13 @@
 import { renderAsync } from '@resvg/resvg-js'
 import { existsSync } from 'node:fs'
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Backend } from './backend'
 import type { StoredObject } from './records'
-import { newId } from './secrets'
 import { writePaper } from './seed/papers'
 import { drawPicture } from './seed/pictures'
 import { fileOf } from './storage'
+import { writeWhole } from './whole-file'
 
 const CLIP = join(import.meta.dirname, 'seed/clip.mp4')
 
@@ -27,9 +27,6 @@ export async function ensureDrawn(backend: Backend, object: StoredObject): Promi
   if (!object.drawing || existsSync(file)) return
   const kind = object.mime.split('/')[0] as keyof typeof makers
   const bytes = await makers[kind](object.drawing)
-  const arriving = `${file}.${newId()}`
-  await mkdir(dirname(file), { recursive: true })
-  await writeFile(arriving, bytes)
-  await rename(arriving, file)
+  await writeWhole(file, (arriving) => writeFile(arriving, bytes))
   object.size = bytes.length
 }

@@ -1,7 +1,6 @@
 import { existsSync } from 'node:fs'
-import { rename } from 'node:fs/promises'
 import sharp from 'sharp'
-import { newId } from './secrets'
+import { writeWhole } from './whole-file'
 
 /**
  * The picture as a processing query wants it: upright, and no side longer than it says. Made once and kept beside the
@@ -13,13 +12,9 @@ export async function fitted(file: string, process = ''): Promise<string> {
   const small = `${file}.${longest}`
   if (existsSync(small)) return small
   const side = Number(longest)
-  const arriving = `${file}.${newId()}`
+  const picture = sharp(file).rotate().resize(side, side, { fit: 'inside', withoutEnlargement: true })
   try {
-    await sharp(file)
-      .rotate()
-      .resize(side, side, { fit: 'inside', withoutEnlargement: true })
-      .toFile(arriving)
-    await rename(arriving, small)
+    await writeWhole(small, (arriving) => picture.toFile(arriving))
     return small
   } catch {
     return file

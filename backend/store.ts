@@ -1,27 +1,30 @@
 import { existsSync, mkdirSync, readFileSync } from 'node:fs'
-import { open, rename } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { parseState, type State } from './state'
+import { SLOTS } from './storage'
+import { writeWhole } from './whole-file'
 
 const SAVE_AFTER_MS = 400
 
-/**
- * Keeps the state in one file. Each version is written beside the old one and takes its place in one step, so that
- * a kill loses at most the last second and never the file.
- */
+/** Where addresses of stored objects begin. */
+const objectOrigins = new RegExp(`http://127.0.0.1:\\d+(?=/(${Object.values(SLOTS).join('|')})/)`, 'g')
+
+/** Keeps the state in one file: a kill loses at most the last second and never the file. */
 export class Store {
   state: State
   readonly #file: string
   #saved = ''
   #timer?: NodeJS.Timeout
   #saving = Promise.resolve()
+  #isFailing = false
 
   constructor(folder: string, webOrigin: string, makeFirst: () => State) {
-    mkdirSync(folder, { recursive: true })
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
     this.#file = join(folder, 'state.json')
     // Addresses of stored objects follow the port on which the services now listen.
     this.state = existsSync(this.#file)
-      ? parseState(readFileSync(this.#file, 'utf8').replace(/http:\/\/127\.0\.0\.1:\d+/g, webOrigin))
+      ? parseState(readFileSync(this.#file, 'utf8').replace(objectOrigins, webOrigin))
       : makeFirst()
     this.changed()
   }
@@ -34,23 +37,23 @@ export class Store {
   save(): Promise<void> {
     clearTimeout(this.#timer)
     this.#timer = undefined
-    this.#saving = this.#saving
-      .then(() => this.#write())
-      .catch((error) => console.error('State not saved:', error))
+    this.#saving = this.#saving.then(() => this.#write())
     return this.#saving
   }
 
   async #write(): Promise<void> {
     const text = JSON.stringify(this.state)
     if (text === this.#saved) return
-    const file = await open(`${this.#file}.new`, 'w', 0o600)
+    const write = (arriving: string) => writeFile(arriving, text, { mode: 0o600, flush: true })
     try {
-      await file.writeFile(text)
-      await file.sync()
-    } finally {
-      await file.close()
+      await writeWhole(this.#file, write, `${this.#file}.new`)
+      this.#saved = text
+      this.#isFailing = false
+    } catch (error) {
+      if (!this.#isFailing) console.error(`The state can't be saved: ${(error as Error).message}`)
+      this.#isFailing = true
+      // A full disk may have room again in a moment.
+      this.changed()
     }
-    await rename(`${this.#file}.new`, this.#file)
-    this.#saved = text
   }
 }

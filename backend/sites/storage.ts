@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { createReadStream, createWriteStream } from 'node:fs'
-import { mkdir, rename, stat } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { stat } from 'node:fs/promises'
+import { unescape } from 'node:querystring'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { Context } from 'hono'
@@ -10,9 +10,9 @@ import { ensureDrawn } from '../drawing'
 import { faulty, type Env } from '../faults'
 import { fitted } from '../fitting'
 import type { StoredObject } from '../records'
-import { newId } from '../secrets'
 import { fileOf, isShared, isSigned, rightOf, SLOTS, VAULT_HEADERS } from '../storage'
 import type { Site } from '../web'
+import { writeWhole } from '../whole-file'
 
 const SNAPSHOT = 'video/snapshot'
 
@@ -46,23 +46,18 @@ async function put(backend: Backend, context: Request): Promise<Response> {
   const isSealed = Object.entries(VAULT_HEADERS).every(([name, value]) => context.req.header(name) === value)
   if (isVault && !isSealed) return fail(context, 403, 'AccessDenied')
 
-  const file = fileOf(backend, key)
-  const arriving = `${file}.${newId()}`
   const digest = createHash('md5')
   let size = 0
-  await mkdir(dirname(file), { recursive: true })
-  await pipeline(
-    context.env.incoming,
-    async function* (pieces: AsyncIterable<Buffer>) {
-      for await (const piece of pieces) {
-        digest.update(piece)
-        size += piece.length
-        yield piece
-      }
-    },
-    createWriteStream(arriving),
+  async function* measured(pieces: AsyncIterable<Buffer>) {
+    for await (const piece of pieces) {
+      digest.update(piece)
+      size += piece.length
+      yield piece
+    }
+  }
+  await writeWhole(fileOf(backend, key), (arriving) =>
+    pipeline(context.env.incoming, measured, createWriteStream(arriving)),
   )
-  await rename(arriving, file)
   const text = context.req.header('x-tos-meta-text')
   backend.state.objects.add({
     id: key,
@@ -70,7 +65,7 @@ async function put(backend: Backend, context: Request): Promise<Response> {
     is_vault: isVault,
     mime: context.req.header('content-type') ?? 'application/octet-stream',
     size,
-    text: text && decodeURIComponent(text),
+    text: text && unescape(text),
   })
   backend.store.changed()
   return context.body(null, 200, { etag: `"${digest.digest('hex')}"` })
@@ -100,11 +95,11 @@ async function get(backend: Backend, context: Request): Promise<Response> {
   if (!asked && isFrame) return context.body(NEUTRAL_JPEG, 200, { 'content-type': 'image/jpeg' })
   await ensureDrawn(backend, asked!)
   const file = await fitted(fileOf(backend, key), context.req.query('x-tos-process'))
-  return sendFile(context, file, asked!.mime)
+  return sendFile(context, file, asked!)
 }
 
 /** The whole file, or the range that a video player asks for. */
-async function sendFile(context: Request, file: string, mime: string): Promise<Response> {
+async function sendFile(context: Request, file: string, { mime, is_vault }: StoredObject): Promise<Response> {
   const { size } = await stat(file)
   const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(context.req.header('range') ?? '') ?? []
   const isPart = Boolean(from || to)
@@ -115,11 +110,11 @@ async function sendFile(context: Request, file: string, mime: string): Promise<R
     'content-type': mime,
     'content-length': String(end - start + 1),
     'accept-ranges': 'bytes',
-    'cache-control': 'private, max-age=3600',
+    'cache-control': is_vault ? 'no-store' : 'private, max-age=3600',
     'x-content-type-options': 'nosniff',
     ...(isPart && { 'content-range': `bytes ${start}-${end}/${size}` }),
   }
-  const bytes = Readable.toWeb(createReadStream(file, { start, end })) as ReadableStream
+  const bytes = Readable.toWeb(createReadStream(file, isPart ? { start, end } : {})) as ReadableStream
   return context.body(bytes, isPart ? 206 : 200, headers)
 }
 

@@ -1,0 +1,22 @@
+import { mkdir, rename, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { newId } from './secrets'
+
+/**
+ * Has a file written beside its place and puts it there in one step: whatever ends the writing, a kill or a full disk,
+ * what stood there before stands there still.
+ */
+export async function writeWhole(
+  file: string,
+  write: (arriving: string) => Promise<unknown>,
+  arriving = `${file}.${newId()}`,
+): Promise<void> {
+  await mkdir(dirname(file), { recursive: true })
+  try {
+    await write(arriving)
+    await rename(arriving, file)
+  } catch (error) {
+    await rm(arriving, { force: true })
+    throw error
+  }
+}
