@@ -10,6 +10,8 @@ import type { Table } from './table'
 export class Caller {
   /** Unix seconds. */
   readonly now: number
+  /** The same to the fraction: what lists are sorted by, so that two things of one second keep their order. */
+  readonly instant: number
   readonly state: State
 
   constructor(
@@ -21,7 +23,8 @@ export class Caller {
     /** This call shows what the testator shares, in place of the caller's own. */
     readonly isHeir = false,
   ) {
-    this.now = Math.floor(backend.now() / 1000)
+    this.instant = backend.now() / 1000
+    this.now = Math.floor(this.instant)
     this.state = backend.state
   }
 

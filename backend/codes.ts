@@ -13,7 +13,7 @@ export function send({ state, now }: Caller, message: Omit<Message, 'id' | 'crea
   for (const id of [...state.outbox.keys()].slice(0, -OUTBOX_LENGTH)) state.outbox.delete(id)
 }
 
-export interface CodeTarget {
+interface CodeTarget {
   way: 'sms' | 'email'
   to: string
   /** One of `SMS_CODE_TYPE` or `EMAIL_CODE_TYPE`. */

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import type { RequestOf } from '../contract/calls'
 import { REASON, type Answer } from '../contract/envelope'
 import { MOMENT_BIZ, type MomentPage } from '../contract/moments'
+import type { MomentComment } from '../contract/stories'
 import { startBench, type App } from './bench'
 
 let bench: Awaited<ReturnType<typeof startBench>>
@@ -117,6 +118,10 @@ it('lets nobody change what belongs to another', async () => {
   ] as const)
     expect([path, (await call(path, request)).code]).toEqual([path, 404])
   await zhouYan.ask('moment/tags/sort', { tag_ids: [theirs(tags)] })
+  // A phone chooses its own push token; what is called so must not go when he signs out.
+  const thief = await bench.signedIn('13800000002')
+  await thief.ask('device/register', { deviceToken: 'user-lin-xiaoman', pushPlatform: 'umeng' })
+  await thief.ask('account/logout', {})
   expect(kept()).toEqual(before)
 })
 
@@ -165,6 +170,29 @@ it('moves a story into every list when it is published, and out of them when it 
   expect((await xiaoman.ask('moment', { id: id! })).moment).toMatchObject({ topics: [], is_public: false })
 })
 
+it('keeps the order in which things came, however quickly', async () => {
+  const moment_time = Math.floor(Date.now() / 1000)
+  const ids: string[] = []
+  for (let count = 0; count < 5; count++) {
+    const { id = '' } = await xiaoman.ask('moment/save', draft({ is_public: true, moment_time }))
+    ids.unshift(id)
+  }
+  for (const moment_id of ids) await zhouYan.ask('moment/like', { moment_id, is_like: true })
+  expect(idsOf(await xiaoman.ask('moments', { biz: MOMENT_BIZ.PERSONAL })).slice(0, 5)).toEqual(ids)
+  expect(idsOf(await zhouYan.ask('moments', { biz: MOMENT_BIZ.COMMUNITY })).slice(0, 5)).toEqual(ids)
+  expect(idsOf(await zhouYan.ask('moments', { biz: MOMENT_BIZ.LIKE })).slice(0, 5)).toEqual(ids.toReversed())
+
+  const [moment_id = ''] = ids
+  const talk = async () => (await zhouYan.ask('moment/comments', { moment_id })).comments!
+  for (const content of ['一', '二', '三']) await zhouYan.ask('moment/comment/create', { moment_id, content })
+  const comment_id = (await talk())[0]!.id!
+  for (const content of ['甲', '乙', '丙']) await zhouYan.ask('moment/comment/reply', { comment_id, content })
+  const said = (comments: MomentComment[] = []) => comments.map(({ content }) => content)
+  const comments = await talk()
+  expect(said(comments)).toEqual(['三', '二', '一'])
+  expect(said(comments[0]!.child_comments!.comments)).toEqual(['甲', '乙', '丙'])
+})
+
 it('neither repeats nor skips stories when others arrive while one reads on', async () => {
   const before = await allIds(zhouYan, { biz: MOMENT_BIZ.COMMUNITY })
   const publish = async () => void (await xiaoman.ask('moment/save', draft({ is_public: true })))
@@ -177,7 +205,6 @@ describe('a conversation', () => {
     const comments = async () => (await xiaoman.ask('moment/comments', { moment_id })).comments!
     const count = async () => (await xiaoman.ask('moment', { id: moment_id })).moment!.comment_count
     await xiaoman.ask('moment/notifications', {})
-    await bench.app().post('/stand-in/clock', { offset: 5000 })
     await zhouYan.ask('moment/comment/create', { moment_id, content: '去哪里走的？' })
     const [first] = await comments()
     await xiaoman.ask('moment/comment/reply', { comment_id: first!.id!, content: '南头古城' })

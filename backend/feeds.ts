@@ -1,17 +1,16 @@
 /** The lists in which moments stand: who sees which, and in what order. */
 import { PSEUDO_TAG, type MomentPage } from '../contract/moments'
-import type { SelectedLocation } from '../contract/places'
 import type { Caller } from './call'
 import { matches } from './keywords'
 import { page } from './paging'
 import type { Reaction, StoredMoment } from './records'
 import type { State } from './state'
 import { pairId, type Table } from './table'
-import { momentView } from './views'
+import { cityOf, momentView } from './views'
 
 type PageOf = { cursor: string; limit: number }
 
-export const byMomentTime = ({ moment_time }: StoredMoment) => [moment_time]
+export const byMomentTime = ({ moment_time, created_at }: StoredMoment) => [moment_time, created_at]
 const byPublishing = ({ published_at }: StoredMoment) => [published_at]
 
 export function momentPage(
@@ -21,7 +20,9 @@ export function momentPage(
   rankOf: (moment: StoredMoment) => number[] = byPublishing,
 ): MomentPage {
   const { rows, next_cursor } = page(moments, request, rankOf)
-  return { moments: rows.map((moment) => momentView(caller, moment)), next_cursor }
+  // A story whose author has vanished is counted, but can't be shown.
+  const whole = rows.filter(({ owner }) => caller.state.accounts.has(owner))
+  return { moments: whole.map((moment) => momentView(caller, moment)), next_cursor }
 }
 
 /** All moments of the caller; an heir sees those under a shared tag. */
@@ -34,10 +35,6 @@ export function ownMoments({ state, owner, isHeir }: Caller, tag = ''): StoredMo
   )
 }
 
-/** A municipality is its own city. The app leaves the "市" out. */
-const cityOf = (location?: SelectedLocation) =>
-  (location?.city || location?.province || '').replace(/市$/, '')
-
 export function stories(
   state: State,
   { city = '', topic_id = '', keyword = '' }: { city?: string; topic_id?: string; keyword?: string },
@@ -45,7 +42,7 @@ export function stories(
   return state.moments.filter(
     ({ is_public, title, content, topics, location }) =>
       is_public &&
-      (!city || cityOf(location) === city.replace(/市$/, '')) &&
+      (!city || cityOf(location) === cityOf({ city })) &&
       (!topic_id || topics.includes(topic_id)) &&
       matches(keyword, title, content, ...state.topics.pick(topics).map(({ name }) => name)),
   )

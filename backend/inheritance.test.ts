@@ -17,8 +17,20 @@ async function heir(): Promise<App> {
 }
 
 it('shows an heir what is shared and nothing else, and lets him change nothing', async () => {
+  const { state } = bench.backend
+  const secretTag = state.tags.add({
+    id: 'secret',
+    owner: 'user-lin-jianguo',
+    name: '不说',
+    place: 9,
+    is_inherit: false,
+  })
+  for (const moment of state.moments.values())
+    if (moment.owner === secretTag.owner) moment.tags.push(secretTag.id)
+
   const app = await heir()
   const moments = (await app.ask('moments', {})).moments!
+  expect(new Set(moments.flatMap(({ tags }) => tags!.map(({ name }) => name)))).toEqual(new Set(['写给小满']))
   const items = (await app.ask('safe_box/files', {})).files!
   const days = (await app.ask('key_days/list', { is_private: 0 })).key_days!
   const hidden = (await app.ask('key_days/list', { is_private: 1 })).key_days!
@@ -30,7 +42,6 @@ it('shows an heir what is shared and nothing else, and lets him change nothing',
   ])
   expect((await fetch(items[0]!.medias![0]!.url!)).status).toBe(200)
 
-  const { state } = bench.backend
   const unshared = state.vaultItems.find(({ title }) => title === '没寄出去的信')!
   expect(await app.call('safe_box/file/info', { id: unshared.id })).toMatchObject({ code: 404 })
   const secret = state.moments.find(({ title }) => title === '体检报告')!

@@ -68,6 +68,7 @@ export class Orders {
 
   clear(): void {
     this.#faults = []
+    this.#outcomes.clear()
     this.release()
   }
 

@@ -1,4 +1,4 @@
-/** What the services remember, record by record. Times are unix seconds. */
+/** What the services remember, record by record. Times are unix seconds, with a fraction where lists are sorted by them. */
 import type { KeyDayCategoryType, KeyDay } from '../contract/key-days'
 import type { MomentMedia } from '../contract/moments'
 import type { SelectedLocation } from '../contract/places'
@@ -69,7 +69,7 @@ export interface Feedback extends Owned {
 // Session
 
 /** What has run out is removed before the next call is answered. */
-export interface Expiring extends Stored {
+interface Expiring extends Stored {
   expires_at: number
 }
 

@@ -16,7 +16,7 @@ const SIGNATURE_LIFE = 3600
 export const VAULT_HEADERS = { 'x-tos-server-side-encryption': 'kms' }
 
 /** What a temporary credential allows. It travels inside the security token. */
-export interface StorageRight {
+interface StorageRight {
   prefix: string
   exp: number
   /** Under this inherit grant shared objects of another user may be read. */

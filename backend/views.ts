@@ -18,15 +18,19 @@ const CHINA_OFFSET_HOURS = 8
 export const local = (seconds: number) => dayjs.unix(seconds).utcOffset(CHINA_OFFSET_HOURS)
 
 /** Complete numbers are for their owner only. */
-export const maskPhone = (phone: string) => phone.replace(/^(\d{3})\d{4}(\d{4})$/, '$1****$2')
+const maskPhone = (phone: string) => phone.replace(/^(\d{3})\d{4}(\d{4})$/, '$1****$2')
 
 /** Where the user was last, as widely as a network address tells it: "广东". */
 export const ipLocation = ({ current_location }: Account) =>
   (current_location?.province ?? '').replace(/(省|市|(壮族|回族|维吾尔)?自治区|特别行政区)$/, '')
 
+/** A municipality is its own city. The app leaves the "市" out. */
+export const cityOf = (location?: { city?: string; province?: string }) =>
+  (location?.city || location?.province || '').replace(/市$/, '')
+
 export const smallUser = ({ id, username, avatar }: Account): SmallUser => ({ id, username, avatar })
 
-export function displayProfiles(account: Account): DisplayProfile[] {
+function displayProfiles(account: Account): DisplayProfile[] {
   const { schools, current_company, occupation, hobbies, location } = account
   const { province, city, district } = location
   const texts = {
@@ -65,7 +69,9 @@ export function topicView({ state, user }: Caller, topic: StoredTopic): Topic {
     ...topic,
     moment_count: stories.length,
     is_follow: Boolean(follow),
-    has_new: Boolean(follow && stories.some(({ published_at }) => published_at > follow.seen_at)),
+    has_new: Boolean(
+      follow && stories.some(({ owner, published_at }) => owner !== user.id && published_at > follow.seen_at),
+    ),
   }
 }
 
@@ -91,11 +97,11 @@ function publishedText(published: number, now: number): string {
   return local(published).format(isThisYear ? 'MM-DD HH:mm' : 'YYYY-MM-DD')
 }
 
-/** Tags are the owner's own order: only he and his heirs see them. */
+/** Tags are the owner's own order: only he sees them, and his heirs those that he shares. */
 export function momentView(caller: Caller, moment: StoredMoment): Moment {
   const { state, user, testator, now } = caller
   const owner = state.accounts.get(moment.owner)!
-  const showsTags = owner === user || owner === testator
+  const tags = state.tags.pick(moment.tags).filter(({ is_inherit }) => is_inherit || owner === user)
   const countOf = (table: typeof state.likes) => table.filter((one) => one.moment === moment.id).length
   const { id, title, content, media, location, is_public, is_featured, created_at, published_at } = moment
   return {
@@ -107,7 +113,7 @@ export function momentView(caller: Caller, moment: StoredMoment): Moment {
     init_has_media: moment.init_has_media,
     media,
     location,
-    tags: showsTags ? state.tags.pick(moment.tags).map(tagView) : [],
+    tags: owner === user || owner === testator ? tags.map(tagView) : [],
     topics: state.topics.pick(moment.topics).map((topic) => topicView(caller, topic)),
     user: author(owner),
     ...relation(state, user, owner),
@@ -119,8 +125,8 @@ export function momentView(caller: Caller, moment: StoredMoment): Moment {
     read_count: moment.read_count,
     is_like: state.likes.has(pairId(user.id, id)),
     is_collect: state.collections.has(pairId(user.id, id)),
-    created_at,
-    published_at,
+    created_at: Math.floor(created_at),
+    published_at: Math.floor(published_at),
     published_at_text: publishedText(published_at, now),
     moment_time: moment.moment_time,
   }

@@ -31,8 +31,13 @@ const video: Form<MomentVideo> = record({
 })
 
 /** Public moments stand in the community with their topics, private ones nowhere. */
-function setPublic({ state, now }: Caller, moment: StoredMoment, isPublic: boolean, topics: string[]): void {
-  if (isPublic && !moment.is_public) moment.published_at = now
+function setPublic(
+  { state, instant }: Caller,
+  moment: StoredMoment,
+  isPublic: boolean,
+  topics: string[],
+): void {
+  if (isPublic && !moment.is_public) moment.published_at = instant
   moment.is_public = isPublic
   moment.topics = isPublic ? state.topics.pick(topics).map(({ id }) => id) : []
 }
@@ -138,9 +143,9 @@ export const moments = [
       moment_time: number,
     },
     ({ id, is_public, tag_ids, topic_ids, ...content }, caller) => {
-      const { state, user, now } = caller
+      const { state, user, instant } = caller
       const { title, media } = content
-      const moment = id ? caller.own(state.moments, id) : state.moments.add(newMoment(user.id, now))
+      const moment = id ? caller.own(state.moments, id) : state.moments.add(newMoment(user.id, instant))
       if (!id) moment.init_has_media = !title && media.image_urls.length + media.videos.length > 0
       const ownTags = state.tags.pick(tag_ids).filter(({ owner }) => owner === user.id)
       Object.assign(moment, content, { tags: ownTags.map((tag) => tag.id) })
@@ -195,8 +200,8 @@ export const moments = [
 
 /** Likes or collects a moment, once for each user, and answers how it stands now. */
 function mark(caller: Caller, kind: 'likes' | 'collections', id: string, isOn: boolean) {
-  const { state, user, now } = caller
+  const { state, user, instant } = caller
   const moment = visibleMoment(caller, id)
-  state[kind].mark({ id: pairId(user.id, id), owner: user.id, moment: id, created_at: now }, isOn)
+  state[kind].mark({ id: pairId(user.id, id), owner: user.id, moment: id, created_at: instant }, isOn)
   return momentView(caller, moment)
 }

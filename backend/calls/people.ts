@@ -14,7 +14,7 @@ import type { Account } from '../records'
 import { notFound, refuse } from '../refusal'
 import type { State } from '../state'
 import { pairId } from '../table'
-import { author, ipLocation, relation, smallUser } from '../views'
+import { author, cityOf, ipLocation, relation, smallUser } from '../views'
 
 export const cardUser = (account: Account): CardUser => {
   const { location, schools, occupation, current_company, hobbies } = account
@@ -46,9 +46,9 @@ export function othersMatching({ state, user }: Caller, keyword: string): Accoun
 /** Why the other is shown among the user's schoolmates or neighbours; empty when he is neither. */
 function tieBetween(user: Account, other: Account, biz?: UserBiz): string {
   const school = user.schools.find(({ name }) => other.schools.some((one) => one.name === name))?.name
-  const city = user.current_location?.city
+  const city = cityOf(user.current_location)
   if (biz === USER_BIZ.ALUMNI && school) return `同在${school}读过书`
-  if (biz === USER_BIZ.SAME_CITY && city && city === other.current_location?.city) return `也在${city}`
+  if (biz === USER_BIZ.SAME_CITY && city && city === cityOf(other.current_location)) return `也在${city}`
   return ''
 }
 
@@ -69,19 +69,19 @@ export const byStories =
 
 export const people = [
   call('user/follow', { follow_user_id: id, is_follow: flag }, ({ follow_user_id, is_follow }, caller) => {
-    const { state, user, now } = caller
+    const { state, user, instant } = caller
     if (!state.accounts.has(follow_user_id)) throw notFound()
     if (follow_user_id === user.id) refuse('不能关注自己')
     const follow = { id: pairId(user.id, follow_user_id), owner: user.id, followed: follow_user_id }
-    state.follows.mark({ ...follow, created_at: now }, is_follow)
+    state.follows.mark({ ...follow, created_at: instant }, is_follow)
   }),
 
   call(
     'user/relations',
     { ...paged, type: number as Form<UserRelationType>, keyword: text },
-    ({ type, keyword, ...request }, { state, user, now }) => {
+    ({ type, keyword, ...request }, { state, user, instant }) => {
       const isFans = type === USER_RELATION_TYPE.FANS
-      if (isFans && !request.cursor) user.seen.fans = now
+      if (isFans && !request.cursor) user.seen.fans = instant
       const since = ({ id }: Account) =>
         state.follows.get(isFans ? pairId(id, user.id) : pairId(user.id, id))?.created_at ?? 0
       const related = state.accounts.filter(

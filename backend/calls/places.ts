@@ -1,6 +1,7 @@
 import { call } from '../call'
 import { flag, maybe, record, text } from '../forms'
 import { cityGroups, hotCities } from '../seed/cities'
+import { cityOf } from '../views'
 
 export const place = record({
   id: text,
@@ -25,6 +26,6 @@ export const places = [
   call('city/page', {}, (_, { user }) => ({
     hot_cities: hotCities,
     cities: cityGroups,
-    ip_city: { id: '0', name: user.current_location?.city ?? '' },
+    ip_city: { id: '0', name: cityOf(user.current_location) },
   })),
 ]

@@ -9,12 +9,12 @@ import {
   type UserRelationName,
 } from '../../contract/search'
 import { call, type Caller } from '../call'
-import { momentPage, ownMoments, stories } from '../feeds'
+import { byMomentTime, momentPage, ownMoments, stories } from '../feeds'
 import { flag, id, list, maybe, oneOf, paged, text } from '../forms'
 import { matches, rememberKeyword } from '../keywords'
 import { page } from '../paging'
 import type { StoredMoment } from '../records'
-import { local, momentView, relation, topicView } from '../views'
+import { local, relation, topicView } from '../views'
 import { keyDayView, visibleKeyDays } from './key-days'
 import { byStories, cardUser, isRelated, othersMatching } from './people'
 import { byHeat, topicsMatching } from './topics'
@@ -25,9 +25,7 @@ const RELATION_NAMES = Object.keys(USER_RELATION_TYPE).map(
 )
 
 const views = (caller: Caller, moments: StoredMoment[]) =>
-  [...moments]
-    .sort((one, other) => other.moment_time - one.moment_time)
-    .map((moment) => momentView(caller, moment))
+  momentPage(caller, moments, { cursor: '', limit: Infinity }, byMomentTime).moments
 
 const ownMatching = (caller: Caller, keyword: string) =>
   ownMoments(caller).filter(({ title, content, location }) =>

@@ -47,7 +47,7 @@ function commentView(caller: Caller, comment: Comment): MomentComment {
     user: smallUser(state.accounts.get(comment.owner)!),
     reply_user: reply_user ? { id: reply_user, username } : undefined,
     content,
-    created_at,
+    created_at: Math.floor(created_at),
     like_count: state.commentLikes.filter((like) => like.comment === id).length,
     is_like: state.commentLikes.has(pairId(user.id, id)),
     child_count: state.comments.filter((reply) => reply.parent === id).length,
@@ -78,7 +78,7 @@ function noticeView({ state, user }: Caller, notice: Comment | Reaction): Moment
     id: notice.id,
     sender: smallUser(state.accounts.get(notice.owner)!),
     title: !comment ? '赞了你的故事' : answered === user.id ? '回复了你' : '评论了你的故事',
-    created_at: notice.created_at,
+    created_at: Math.floor(notice.created_at),
     content: comment?.content ?? '',
     resource: { content: moment.title || moment.content, cover_url: coverOf(moment) },
     jump_url: `/pages/community-story-detail/index?id=${moment.id}${comment ? '&anchor=comment' : ''}`,
@@ -99,7 +99,7 @@ export const stories = [
     return {
       likes: rows.map(({ owner, created_at }) => ({
         user: smallUser(state.accounts.get(owner)!),
-        created_at,
+        created_at: Math.floor(created_at),
         is_follow: state.follows.has(pairId(user.id, owner)),
       })),
       next_cursor,
@@ -121,9 +121,9 @@ export const stories = [
     'moment/comment/create',
     { moment_id: id, content: wording('评论', LONGEST_COMMENT) },
     ({ moment_id, content }, caller) => {
-      const { state, user, now } = caller
+      const { state, user, instant } = caller
       const { id: moment } = visibleMoment(caller, moment_id)
-      state.comments.add({ id: newId(), owner: user.id, moment, content, created_at: now })
+      state.comments.add({ id: newId(), owner: user.id, moment, content, created_at: instant })
     },
   ),
 
@@ -131,7 +131,7 @@ export const stories = [
     'moment/comment/reply',
     { comment_id: id, content: wording('回复', LONGEST_COMMENT) },
     ({ comment_id, content }, caller) => {
-      const { state, user, now } = caller
+      const { state, user, instant } = caller
       const { id, owner, moment, parent } = visibleComment(caller, comment_id)
       state.comments.add({
         id: newId(),
@@ -140,7 +140,7 @@ export const stories = [
         parent: parent ?? id,
         reply_user: parent && owner,
         content,
-        created_at: now,
+        created_at: instant,
       })
     },
   ),

@@ -37,8 +37,11 @@ export const topics = [
     },
   ),
 
-  call('topic/follow', { id, is_follow: flag }, ({ id, is_follow }, { state, user, now }) => {
+  call('topic/follow', { id, is_follow: flag }, ({ id, is_follow }, { state, user, instant }) => {
     if (!state.topics.has(id)) throw notFound()
-    state.topicFollows.mark({ id: pairId(user.id, id), owner: user.id, topic: id, seen_at: now }, is_follow)
+    state.topicFollows.mark(
+      { id: pairId(user.id, id), owner: user.id, topic: id, seen_at: instant },
+      is_follow,
+    )
   }),
 ]

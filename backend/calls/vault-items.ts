@@ -15,6 +15,7 @@ import { newId } from '../secrets'
 import { defaultFolder } from './vault'
 
 const LONGEST_TITLE = 50
+const LONGEST_ADDRESS = 500
 
 const title: Form<string> = (value) => {
   const trimmed = text(value).trim()
@@ -35,7 +36,7 @@ function itemView({ backend, state }: Caller, item: VaultItem): SafeBoxFile {
     title,
     content,
     template_type,
-    created_at,
+    created_at: Math.floor(created_at),
     folder: { id: item.folder, name: state.folders.get(item.folder)?.name },
     medias,
     files: item.files.map((file) => attachmentView(backend, file)),
@@ -51,7 +52,7 @@ const folderOf = (caller: Caller, id: string): StoredFolder =>
  * Takes an address apart as people paste it: an 11-digit number is the phone, what ends in "省", "市", "区" or "县" the
  * region, a short word the name, and the rest the way to the door.
  */
-export function extractAddress(text: string): ExtractedAddress {
+function extractAddress(text: string): ExtractedAddress {
   const phone = /(?<!\d)1\d{10}(?!\d)/.exec(text)?.[0] ?? ''
   const words = text.replace(phone, ' ').replace(/[\s,，;；:：]+/g, ' ')
   const region = /(?:\S*(?:[省县]|(?<![小社超])[市区]) ?)+/.exec(words)?.[0] ?? ''
@@ -95,10 +96,10 @@ export const vaultItems = [
       files: maybe(list(attachment)),
     },
     ({ id, folder_id, medias, files, ...content }, caller) => {
-      const { state, user, now } = caller
+      const { state, user, now, instant } = caller
       const item: VaultItem = id
         ? caller.own(state.vaultItems, id)
-        : { ...content, id: newId(), owner: user.id, folder: '', medias: [], files: [], created_at: now }
+        : { ...content, id: newId(), owner: user.id, folder: '', medias: [], files: [], created_at: instant }
       const changes = {
         ...content,
         folder: folderOf(caller, folder_id).id,
@@ -144,5 +145,5 @@ export const vaultItems = [
     })),
   })),
 
-  call('safe_box/extract_address', { text }, ({ text }) => extractAddress(text)),
+  call('safe_box/extract_address', { text }, ({ text }) => extractAddress(text.slice(0, LONGEST_ADDRESS))),
 ]

@@ -3,12 +3,18 @@ import { newAccount } from '../sessions'
 import type { State } from '../state'
 import type { SeedContext } from '.'
 import { SHEN_FANG, XIAOMAN, ZHOU_YAN } from './accounts'
+import { addMoment } from './moments'
+
+/** One of those who tell stories. */
+const SU_WAN = 'user-su-wan'
 
 /** Records as no service should hold them, and as some do. */
-export function odd(state: State, { now }: SeedContext): void {
-  const isUnderHers = ({ moment }: { moment: string }) => state.moments.get(moment)?.owner === XIAOMAN
-  const comment = state.comments.find(isUnderHers)
-  if (comment) comment.created_at *= 1000
+export function odd(state: State, context: SeedContext): void {
+  const { now } = context
+  // A time in milliseconds.
+  state.comments.find(({ moment }) => state.moments.get(moment)?.owner === SU_WAN)!.created_at *= 1000
+  // The first page of the community holds nine stories, and yet has a cursor.
+  addMoment(state, context, 'user-vanished', 'moment-of-nobody', { at: '1h', title: '再见', isPublic: true })
 
   for (const [index, username] of ['老周', '小芳'].entries()) {
     const phone = `1360000000${index}`

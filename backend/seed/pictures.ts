@@ -21,10 +21,10 @@ const albums: [Size, Record<string, () => string>][] = [
 for (const [size, album] of albums)
   for (const [name, draw] of Object.entries(album)) photos.set(name, { size, draw })
 
-/** The painted photos. Besides them there are "avatar:1" and on, "topic:1" and on, and "clip", a film's beginning. */
-export const pictureNames = [...photos.keys()]
-
-/** A picture as SVG, the same one each time. */
+/**
+ * A picture as SVG, the same one each time. Besides the photos there are "avatar:1" and on, "topic:1" and on, and
+ * "clip", a film's beginning.
+ */
 export function drawPicture(name: string): string {
   const [kind, number] = name.split(':')
   if (kind === 'avatar') return svg([400, 400], drawAvatar(Number(number)))

@@ -32,10 +32,6 @@ const TOPICS = `
 坚持100天|一件小事，做一百天，看看会怎样。|sunflowers|51|6903
 `
 
-export const topicNames = TOPICS.trim()
-  .split('\n')
-  .map((line) => line.split('|')[0]!)
-
 export function topics(state: State, context: SeedContext): void {
   TOPICS.trim()
     .split('\n')
