@@ -52,8 +52,7 @@ const LIFE = 7 * 24 * 60 * 60 * 1000
 const log = logger('[StoryCache]')
 
 const held = new Map<string, { data: StoryDetailSnapshot; source: Source }>()
-const mediaSizes = new Map<string, { width: number; height: number }>()
-bus.on('user:session-ended', () => [held, mediaSizes].forEach((memory) => memory.clear()))
+bus.on('user:session-ended', () => held.clear())
 
 const idOf = (id: unknown): string => String(id ?? '').trim()
 const keyOf = (id: string): string => `${buildCacheScope()}:${id}`
@@ -134,13 +133,33 @@ function shielded<T>(what: string, key: string, work: () => T): T | undefined {
   }
 }
 
-/** In pixels, so that the next page that shows the same picture leaves it its room before it has loaded. */
-export function setCachedMediaSize(address: string, width = 0, height = 0): void {
-  const key = originalAddress(address)
-  if (key && width && height) mediaSizes.set(key, { width, height })
+interface Size {
+  width: number
+  height: number
 }
 
-export const getCachedMediaSize = (address: string) => mediaSizes.get(originalAddress(address))
+const SIZES = 'varnel:media_sizes'
+const SIZES_KEPT = 300
+const mediaSizes = new Map((storage.get(SIZES) || []) as [address: string, size: Size][])
+bus.on('user:session-ended', () => {
+  mediaSizes.clear()
+  storage.remove(SIZES)
+})
+
+/**
+ * In pixels. Whatever shows the same picture next, also after the next start, leaves it its room before it has
+ * loaded.
+ */
+export function setCachedMediaSize(address: string, width = 0, height = 0): void {
+  const key = originalAddress(address)
+  const known = mediaSizes.get(key)
+  if (!key || !width || !height || (known?.width === width && known.height === height)) return
+  mediaSizes.set(key, { width, height })
+  storage.set(SIZES, [...mediaSizes].slice(-SIZES_KEPT))
+}
+
+export const getCachedMediaSize = (address: string): Size | undefined =>
+  mediaSizes.get(originalAddress(address))
 
 function rememberFilmSize({ media }: Moment): void {
   const [film] = media?.videos ?? []
