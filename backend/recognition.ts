@@ -57,6 +57,7 @@ const plain = (text: string) =>
     .replace(/([今明昨])([早晚])上?/g, '$1天$2上')
     .replace(/半个?小时/g, '30分钟')
     .replace(/星期|礼拜/g, '周')
+    .replace(/(?<!农历|阴历)(?=[正冬腊]月)/g, '农历')
     .replace(/正月/g, '1月')
     .replace(/冬月/g, '11月')
     .replace(/腊月/g, '12月')
