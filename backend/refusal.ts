@@ -26,10 +26,10 @@ const isHungUp = (error: unknown) => (error as NodeJS.ErrnoException).code === '
 
 /** Anything but a refusal is a fault of ours: it goes to the developer's console, not to the caller. */
 export function failure(error: unknown): Answer {
-  if (!(error instanceof Refusal)) {
-    if (!isHungUp(error)) console.error(error)
-    return { code: 500, message: '服务开小差了，请稍后重试' }
+  if (error instanceof Refusal) {
+    const { code, message, reason } = error
+    return { code, message, reason }
   }
-  const { code, message, reason } = error
-  return { code, message, reason }
+  if (!isHungUp(error)) console.error(error)
+  return { code: 500, message: '服务开小差了，请稍后重试' }
 }
