@@ -7,7 +7,6 @@ import { useUserStore } from '@/store/modules/user'
 import { atOnce } from '@/utils/at-once'
 import { holds } from '@/utils/moment'
 import { call } from '@/utils/request'
-import '@/utils/storyFeedMoment'
 import { toastHelper } from '@/utils/toast'
 
 interface Host {

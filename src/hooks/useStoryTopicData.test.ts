@@ -1,0 +1,71 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { effectScope } from 'vue'
+import { bus } from '@/kit/bus'
+import { controls } from '@/kit/controls'
+import { setConfig, type AnswerBody } from '@/utils/request'
+import { useStoryTopicData } from './useStoryTopicData'
+
+const topics = [
+  { id: 'sea', name: '海边日落', is_follow: true },
+  { id: 'run', name: '慢跑俱乐部' },
+]
+let answerFollow: ((answer: AnswerBody) => void) | undefined
+let told: unknown[] = []
+
+beforeAll(() => {
+  setConfig({
+    baseUrl: '',
+    useMock: true,
+    mockAdapter(url) {
+      if (url.endsWith('topic/follow')) return new Promise((resolve) => (answerFollow = resolve))
+      return { code: 200, data: url.endsWith('moments') ? { moments: [{ id: 'm', topics }] } : { topics } }
+    },
+    getToken: () => 'token',
+    getSession: () => 1,
+    onUnauthorized() {},
+  })
+  bus.on('topicFollowChanged', (change) => told.push(change))
+})
+beforeEach(() => {
+  told = []
+  answerFollow = undefined
+  controls.forget()
+})
+
+async function open() {
+  const data = effectScope().run(useStoryTopicData)!
+  await Promise.all([data.fetchFollowedTopics(), data.allTopics.search('', 0), data.topicMoments.open('sea')])
+  const followed = (id: string) => [
+    data.followedTopicIds.value.includes(id),
+    ...[data.allTopics.items.value, data.topicMoments.items.value[0]!.topics!].map(
+      (list) => list.find((topic) => topic.id === id)!.is_follow === true,
+    ),
+  ]
+  return { ...data, followed }
+}
+
+test.each([
+  ['agrees', { code: 200, data: {} }, false, [{ topicId: 'sea', isFollowed: false }], []],
+  ['refuses', { code: 500, message: 'no' }, true, [], ['操作失败']],
+])(
+  'a topic is left at once, and stays so if the service %s',
+  async (_, answer, isFollowed, events, toasts) => {
+    const { toggleFollow, followed } = await open()
+    expect(followed('sea')).toEqual([true, true, true])
+    const toggling = toggleFollow('sea')
+    expect(followed('sea')).toEqual([false, false, false])
+    await expect.poll(() => answerFollow).toBeDefined()
+    answerFollow!(answer)
+    await toggling
+    expect(followed('sea')).toEqual([isFollowed, isFollowed, isFollowed])
+    expect(told).toEqual(events)
+    expect(controls.records('toast').map(({ name }) => name)).toEqual(toasts)
+  },
+)
+
+test('topics are found by name or description, in any case of letters', async () => {
+  const { filterTopics } = await open()
+  expect(filterTopics('')).toHaveLength(2)
+  expect(filterTopics('慢跑').map(({ id }) => id)).toEqual(['run'])
+  expect(filterTopics('慢跑 ')).toEqual([])
+})
