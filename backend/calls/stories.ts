@@ -39,13 +39,13 @@ function commentPage(
 function commentView(caller: Caller, comment: Comment): MomentComment {
   const { state, user } = caller
   const { id, moment, parent, reply_user, content, created_at } = comment
-  const { username } = state.accounts.get(reply_user ?? '') ?? {}
+  const answered = state.accounts.get(reply_user ?? '')
   return {
     id,
     moment_id: moment,
     parent_id: parent,
     user: smallUser(state.accounts.get(comment.owner)!),
-    reply_user: reply_user ? { id: reply_user, username } : undefined,
+    reply_user: answered && { id: answered.id, username: answered.username },
     content,
     created_at: Math.floor(created_at),
     like_count: state.commentLikes.filter((like) => like.comment === id).length,
