@@ -45,7 +45,7 @@ export const hide = controlled('keyboard.hide', (): void => {
 })
 
 /** Called by the page stack for the page in front. */
-export function setMode(next: KeyboardMode = 'adjustPan'): void {
+export function setKeyboardMode(next: KeyboardMode = 'adjustPan'): void {
   mode = next
   makeRoom()
 }

@@ -20,14 +20,5 @@ export {
   type OpenOptions,
   type ReplaceOptions,
 } from './navigation'
-export {
-  defineRoutes,
-  pageList,
-  pageState,
-  parseAddress,
-  popGesture,
-  setPopGesture,
-  type ListedPage,
-  type PageRoute,
-  type PageWindow,
-} from './stack'
+export { defineRoutes, parseAddress, type PageWindow } from './routes'
+export { pageList, pageState, popGesture, setPopGesture, type ListedPage } from './stack'

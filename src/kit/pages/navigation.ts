@@ -2,7 +2,8 @@ import { KitFailure, behaviourOf, trace } from '../controls'
 import { shielded } from '../errors'
 import { runIntercepted } from '../interceptors'
 import type { EventChannel, ChannelMessages } from './channel'
-import { drawn, enter, leave, listed, makePage, pageList, topPage, type Page } from './stack'
+import { makePage } from './routes'
+import { enter, leave, listed, settle, topPage, type Page } from './stack'
 import { opposite, type Animation, type ClosingAnimation } from './transitions'
 
 export interface Callbacks<Answer = void> {
@@ -60,8 +61,10 @@ function navigate<Answer>(
         const errMsg = error instanceof KitFailure ? error.errMsg : `${name}:fail ${String(error)}`
         shielded(() => told.fail?.({ errMsg }))
       }
-      if (behaviour?.silent) return
-      void Promise.resolve(moved && transitions.get(moved)).then(() => shielded(() => told.complete?.()))
+      void Promise.resolve(moved && transitions.get(moved)).then(() => {
+        settle()
+        if (!behaviour?.silent) shielded(() => told.complete?.())
+      })
     })
   })
 }
@@ -147,6 +150,7 @@ export function closePage(index: number): void {
     const wasOnTop = topPage() === page
     await leave([closingAtOnce(page)])
     if (wasOnTop) topPage()?.show()
+    settle()
   })
 }
 
@@ -160,6 +164,5 @@ export async function openEntryPage(url: string, firstShow: () => void): Promise
   const { page } = await makePage('reLaunch', url, 'none')
   turn = turn.then(() => enter(page, firstShow))
   await turn
+  settle()
 }
-
-export { drawn, pageList }

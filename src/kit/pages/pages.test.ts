@@ -113,6 +113,20 @@ test('a message waits for its first listener', async () => {
   expect(greeting).toBe('from b')
 })
 
+test('state belongs to the page that is touched, and late code to the one in front until the next has come', async () => {
+  const owner = () => pageState('owner', () => pageList().at(-1)!.route)
+  expect(owner()).toBe('home')
+  const owners: string[] = []
+  const success = () => {
+    const text = document.querySelector<HTMLElement>('[data-route="a"] p')!
+    text.addEventListener('click', () => owners.push(owner()))
+    text.click()
+    setTimeout(() => owners.push(owner()), 50)
+  }
+  await new Promise<void>((complete) => navigateTo({ url: '/a', success, complete }))
+  expect([...owners, owner()]).toEqual(['a', 'home', 'a'])
+})
+
 test('fifty pages leave nothing behind but the first, whose state is its own', async () => {
   pageState('count', () => ({ of: 'home' }))
   for (let count = 0; count < 50; count++) {

@@ -1,37 +1,10 @@
-import {
-  getCurrentInstance,
-  inject,
-  markRaw,
-  nextTick,
-  shallowReactive,
-  type Component,
-  type InjectionKey,
-} from 'vue'
-import { controlled, KitFailure } from '../controls'
+import { getCurrentInstance, inject, nextTick, shallowReactive, type Component, type InjectionKey } from 'vue'
+import { controlled } from '../controls'
 import { shielded } from '../errors'
-import { setMode } from '../keyboard'
-import { EventChannel } from './channel'
+import { setKeyboardMode } from '../keyboard'
+import type { EventChannel } from './channel'
+import type { PageWindow } from './routes'
 import type { Animation } from './transitions'
-
-export interface PageWindow {
-  background?: string
-  /** Shows the page below through its own background. */
-  transparent?: boolean
-  animation?: Animation
-  keyboard?: 'adjustPan' | 'adjustResize' | 'adjustNothing'
-  /** Pages that a phone draws in its web view: their plain log lines are silent. */
-  engine?: 'native' | 'web'
-  bounce?: boolean
-  /** A system bar with this title; all other pages draw their own. */
-  title?: string
-  /** The back key on this page leaves the app. */
-  backQuits?: boolean
-}
-
-export interface PageRoute {
-  load?: () => Promise<Component>
-  window: PageWindow
-}
 
 export type BackSource = 'system' | 'app'
 type Hooks = {
@@ -75,7 +48,7 @@ export class Page {
   show(): void {
     if (this.isShown || this.isClosed) return
     this.isShown = true
-    setMode(this.window.keyboard)
+    setKeyboardMode(this.window.keyboard)
     this.run('show')
   }
 
@@ -92,11 +65,6 @@ export class Page {
 }
 
 export const PAGE: InjectionKey<Page> = Symbol('page')
-
-let routes: Record<string, PageRoute> = {}
-export function defineRoutes(table: Record<string, PageRoute>): void {
-  routes = table
-}
 
 /** The page list as the app sees it, bottom to top, and what is drawn: a closing page leaves the first at once. */
 export const listed = shallowReactive<Page[]>([])
@@ -117,10 +85,19 @@ function within<T>(page: Page, run: () => T): T {
   }
 }
 
-/** The page whose set-up or hook is running, else the one on top, which alone receives the person's taps. */
-export function currentPage(): Page | undefined {
-  return (getCurrentInstance() && inject(PAGE, undefined)) ?? active ?? topPage()
+/** The page that was in front when the running transition began: until its end late code still counts to it. */
+let front: Page | undefined
+export const settle = (): void => void (front = topPage())
+
+function touchedPage(): Page | undefined {
+  const { target } = window.event ?? {}
+  const id = target instanceof Element ? target.closest<HTMLElement>('.page')?.dataset.page : undefined
+  return drawn.find((page) => String(page.id) === id)
 }
+
+/** The page whose set-up, hook or handler is running, else the one in front. */
+const currentPage = (): Page | undefined =>
+  (getCurrentInstance() && inject(PAGE, undefined)) ?? active ?? touchedPage() ?? front
 
 const appState = new Map<string, unknown>()
 
@@ -148,30 +125,6 @@ export const setPopGesture = controlled('pages.setPopGesture', (gesture: 'close'
   const top = topPage()
   if (top) top.popGesture = gesture
 })
-
-/** Route and query of an address; values stay exactly as they stand there, pages decode once themselves. */
-export function parseAddress(address: string): { route: string; query: Record<string, string> } {
-  const [path = '', ...rest] = address.split('?')
-  const query: Record<string, string> = {}
-  for (const part of rest.join('?').split('&')) {
-    const [key = '', ...value] = part.split('=')
-    if (key) query[key] = value.join('=')
-  }
-  return { route: path.replace(/^\//, ''), query }
-}
-
-export async function makePage(operation: string, url: string, animation?: Animation, duration = 300) {
-  const { route, query } = parseAddress(url)
-  const entry = routes[route]
-  if (!entry?.load) throw new KitFailure(`${operation}:fail page "/${route}" is not found`)
-  const component = markRaw(await entry.load())
-  const [opener, opened] = EventChannel.pair()
-  const kind = animation ?? entry.window.animation ?? 'pop-in'
-  return {
-    page: new Page(route, query, entry.window, component, opened, { kind, duration }),
-    channel: opener,
-  }
-}
 
 /** Mounts the page on top and lets it live: load, mount, show, ready. */
 export async function enter(page: Page, beforeLoad?: () => void): Promise<void> {

@@ -1,0 +1,55 @@
+import { markRaw, type Component } from 'vue'
+import { KitFailure } from '../controls'
+import type { KeyboardMode } from '../keyboard'
+import { EventChannel } from './channel'
+import { Page } from './stack'
+import type { Animation } from './transitions'
+
+export interface PageWindow {
+  background?: string
+  /** Shows the page below through its own background. */
+  transparent?: boolean
+  animation?: Animation
+  keyboard?: KeyboardMode
+  /** Pages that a phone draws in its web view: their plain log lines are silent. */
+  engine?: 'native' | 'web'
+  bounce?: boolean
+  /** A system bar with this title; all other pages draw their own. */
+  title?: string
+  /** The back key on this page leaves the app. */
+  backQuits?: boolean
+}
+
+interface PageRoute {
+  load?: () => Promise<Component>
+  window: PageWindow
+}
+
+let routes: Record<string, PageRoute> = {}
+export function defineRoutes(table: Record<string, PageRoute>): void {
+  routes = table
+}
+
+/** Route and query of an address; values stay exactly as they stand there, pages decode once themselves. */
+export function parseAddress(address: string): { route: string; query: Record<string, string> } {
+  const [path = '', ...rest] = address.split('?')
+  const query: Record<string, string> = {}
+  for (const part of rest.join('?').split('&')) {
+    const [key = '', ...value] = part.split('=')
+    if (key) query[key] = value.join('=')
+  }
+  return { route: path.replace(/^\//, ''), query }
+}
+
+export async function makePage(operation: string, url: string, animation?: Animation, duration = 300) {
+  const { route, query } = parseAddress(url)
+  const entry = routes[route]
+  if (!entry?.load) throw new KitFailure(`${operation}:fail page "/${route}" is not found`)
+  const component = markRaw(await entry.load())
+  const [opener, opened] = EventChannel.pair()
+  const kind = animation ?? entry.window.animation ?? 'pop-in'
+  return {
+    page: new Page(route, query, entry.window, component, opened, { kind, duration }),
+    channel: opener,
+  }
+}
