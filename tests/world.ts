@@ -76,6 +76,19 @@ export async function startWorld() {
     return page
   }
 
+  /** Ends the phone as an empty battery does: no program on it has a next moment. Answers the blow, ready to fall. */
+  async function prepareDeath(phone: Page): Promise<() => Promise<void>> {
+    const context = phone.context()
+    const devtools = await context.browser()!.newBrowserCDPSession()
+    const { processInfo } = await devtools.send('SystemInfo.getProcessInfo')
+    const { id } = processInfo.find(({ type }) => type === 'browser')!
+    return async () => {
+      const isOver = context.waitForEvent('close')
+      process.kill(id, 'SIGKILL')
+      await isOver
+    }
+  }
+
   /** Orders of tests to the services: faults, expired sessions, the clock. */
   async function order<T = unknown>(path: string, body?: object): Promise<T> {
     const response = await fetch(`${services.backend.apiOrigin}/stand-in/${path}`, {
@@ -93,5 +106,5 @@ export async function startWorld() {
     await rm(folder, { recursive: true, force: true, maxRetries: 3 })
   }
 
-  return { openPhone, order, end, url, backend: services.backend }
+  return { openPhone, prepareDeath, order, end, url, backend: services.backend }
 }
