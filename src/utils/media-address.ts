@@ -25,7 +25,7 @@ export function uprightPicture(address: string): string {
 }
 
 /** The same with its longer side cut down to so many pixels. */
-export function pictureOfSize(address: string, longerSide: 720 | 1280): string {
+export function pictureOfSize(address: string, longerSide: number): string {
   const original = originalAddress(address)
   return original && asking(original, `image/${UPRIGHT}/resize,m_lfit,l_${longerSide}`)
 }
