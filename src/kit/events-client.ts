@@ -1,4 +1,5 @@
 import { controlledAsync } from './controls'
+import { request } from './http'
 import { logger } from './log'
 import { storage } from './storage'
 import { info } from './system'
@@ -53,14 +54,10 @@ function add(type: EventRecord['#type'], properties: object, name?: string): voi
   else timer ??= setTimeout(send, BATCH_INTERVAL)
 }
 
-const deliver = controlledAsync('events-client.deliver', async (url: string, body: object): Promise<void> => {
-  const response = await fetch(url, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
-    signal: AbortSignal.timeout(SEND_LIMIT),
-  })
-  if (!response.ok) throw new Error(`status ${response.status}`)
+const deliver = controlledAsync('events-client.deliver', async (url: string, data: object): Promise<void> => {
+  const header = { 'Content-Type': 'application/json' }
+  const { statusCode } = await request({ url, method: 'POST', header, data, timeout: SEND_LIMIT }).answer
+  if (statusCode !== 200) throw new Error(`status ${statusCode}`)
 })
 
 async function send(): Promise<void> {

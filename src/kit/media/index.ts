@@ -3,7 +3,7 @@ import { controlledAsync, KitFailure } from '../controls'
 import { displayAddress, files } from '../files'
 import { interceptedAsync } from '../interceptors'
 import { showScreen, takeBackKey } from '../screens'
-import { choose, type ChooserOptions, type ChosenFile } from './chooser'
+import { choose, PICKED, type ChooserOptions, type ChosenFile } from './chooser'
 import { encodePicture, measurePicture, readFilm, type Film, type Size } from './pictures'
 
 export type { ChooserOptions, ChosenFile, Crop, MediaKind } from './chooser'
@@ -60,7 +60,7 @@ export const compressImage = controlledAsync(
   'media.compressImage',
   ({ path, quality = 80, size }: { path: string; quality?: number; size?: Size }): Promise<string> => {
     const compress = async () =>
-      files.add('_doc/picked', await encodePicture(await files.read(path), quality / 100, size))
+      files.add(PICKED, await encodePicture(await files.read(path), quality / 100, size))
     return answering('compressImage', compress(), 60_000)
   },
 )

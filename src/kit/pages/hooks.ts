@@ -3,7 +3,7 @@ import type { EventChannel } from './channel'
 import { PAGE, type BackSource, type Page } from './stack'
 
 /** The page that the component being set up belongs to. */
-export function usePage(): Page {
+function usePage(): Page {
   const page = getCurrentInstance() && inject(PAGE, undefined)
   if (!page) throw new Error('A page hook was called outside the set-up of a page')
   return page

@@ -36,13 +36,13 @@ declare module '../plugins' {
 }
 
 /** Nothing chosen is an empty list. Without mixing the first file decides the kind. */
-export async function pickMedia(options: ChooserOptions, isMixed = true): Promise<ChosenFile[]> {
+async function pickMedia(options: ChooserOptions, isMixed = true): Promise<ChosenFile[]> {
   const chosen = await choose('pickMedia', options).catch(() => [])
   return isMixed ? chosen : chosen.filter(({ kind }) => kind === chosen[0]!.kind)
 }
 
 /** Files of any kind, copied into the app's own folder. */
-export async function pickFiles(count: number) {
+async function pickFiles(count: number) {
   const chosen = await whileAway(() => openChooser('', count > 1))
   return Promise.all(
     chosen.slice(0, count).map(async (file) => {
