@@ -44,7 +44,7 @@ async function scrollTo(line: string): Promise<Set<string>> {
   const place = async () => (await phone.getByText(line).isVisible()) && phone.getByText(line).boundingBox()
   for (let box = await place(); !box || box.y > 800; box = await place()) {
     for (const text of await phone.locator('.list .row').allInnerTexts()) seen.add(text)
-    await phone.mouse.wheel(0, 400)
+    await phone.mouse.wheel(0, 700)
     await phone.waitForTimeout(50)
   }
   return seen
