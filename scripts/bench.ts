@@ -25,6 +25,7 @@ async function openHome(): Promise<Page> {
   const phone = await world.openPhone(UNLOCKED)
   // The compiler of this script marks inner functions by a helper that the page does not have.
   await phone.addInitScript('globalThis.__name = (value) => value')
+  await phone.addInitScript(watchStart)
   await signIn(phone, '13800000002')
   await onPage(phone, HOME).waitFor()
   const { moments, accounts } = world.backend.state
@@ -39,11 +40,17 @@ async function openHome(): Promise<Page> {
   return phone
 }
 
-/** From the start of the page to the first moment that can be read. */
+/** Notes when the first moment can be read; asking from outside would slow the phone down. */
+const watchStart = `new MutationObserver((_, observer) => {
+  if (!document.querySelector('[data-route="${HOME}"] .row')) return
+  observer.disconnect()
+  requestAnimationFrame(() => setTimeout(() => (globalThis.usableAt = performance.now())))
+}).observe(document, { subtree: true, childList: true })`
+
 async function measureStart(phone: Page): Promise<number> {
   await phone.reload()
-  await onPage(phone, HOME).locator('.row').first().waitFor()
-  return phone.evaluate(() => performance.now())
+  await phone.waitForTimeout(3000)
+  return phone.evaluate(() => (globalThis as unknown as { usableAt: number }).usableAt)
 }
 
 /** From the order to open a page to the frame in which it stands. */
