@@ -35,7 +35,6 @@ export default defineConfig(({ mode }) => ({
   build: {
     outDir: mode === 'production' ? 'dist/app' : `dist/${mode}`,
     target: 'chrome108',
-    cssCodeSplit: true,
     rolldownOptions: { output: { codeSplitting: { groups } } },
   },
   server: { port: Number(process.env.PORT ?? 5173), strictPort: true },

@@ -30,14 +30,12 @@ export default defineConfig((environment) => ({
         test: {
           name: 'services',
           testTimeout: 30_000,
-          environment: 'node',
           include: ['backend/**/*.test.ts', 'scripts/**/*.test.ts'],
         },
       },
       {
         test: {
           name: 'journeys',
-          environment: 'node',
           include: ['tests/**/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,

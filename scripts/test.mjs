@@ -23,8 +23,8 @@ function quietly(name, ...command) {
 }
 
 const checks = await Promise.all([
-  quietly('types of the app', 'vue-tsc', '--noEmit'),
-  quietly('types of services, scripts and journeys', 'tsc', '--noEmit', '-p', 'tsconfig.node.json'),
+  quietly('types of the app', 'vue-tsc'),
+  quietly('types of services, scripts and journeys', 'tsc', '-p', 'tsconfig.node.json'),
   quietly('rules of the house', 'eslint', '.', '--cache', '--cache-location', 'node_modules/.cache/eslint'),
   quietly('format', 'prettier', '--check', '--cache', '.'),
   quietly('test build', 'vite', 'build', '--mode', 'test'),
