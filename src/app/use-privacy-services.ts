@@ -1,3 +1,4 @@
+import { REPORT_EVENT_TYPE } from '@contract/session'
 import { watch } from 'vue'
 import { initAppChannel } from '@/config/env'
 import { beginPrompt, endPrompt } from '@/hooks/permission'
@@ -12,7 +13,6 @@ import { startPermissionRequestListener } from '@/utils/permission-request-liste
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 import { call } from '@/utils/request'
 import { getSystemInfoCached, refreshSystemInfoAsync } from '@/utils/system-info'
-import { REPORT_EVENT_TYPE } from '@contract/session'
 
 const log = logger('[App]')
 

@@ -1,10 +1,10 @@
+import type { SiteNotification } from '@contract/session'
 import { bus } from '@/kit/bus'
 import { pageList } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { guardedNavigateTo } from '@/utils/navigation'
 import { call } from '@/utils/request'
-import type { SiteNotification } from '@contract/session'
 
 const FIRST_AFTER = 1000
 const NEXT_AFTER = 400

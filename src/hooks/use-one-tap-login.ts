@@ -1,8 +1,8 @@
 import { onBeforeUnmount, ref } from 'vue'
-import type { Carrier, CarrierAnswer } from '@/kit/stand-ins/carrier-login'
 import { logger } from '@/kit/log'
 import { nativeEvents, plugin } from '@/kit/plugins'
 import { setting } from '@/kit/settings'
+import type { Carrier, CarrierAnswer } from '@/kit/stand-ins/carrier-login'
 import { osName, platform } from '@/kit/system'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 

@@ -1,5 +1,5 @@
-import { systemProperty } from '@/kit/system'
 import { getChannelHeaderValue } from '@/config/env'
+import { systemProperty } from '@/kit/system'
 import type { SystemInfo } from './system-info'
 
 const UNKNOWN_VERSION = '1.0.4'

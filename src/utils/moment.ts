@@ -1,8 +1,8 @@
 import type { Moment } from '@contract/moments'
 import type { Count, Time } from '@contract/wire'
 import dayjs from 'dayjs'
-import { htmlToPlainText } from './storyFeedMoment'
 import { call, type RequestResult } from './request'
+import { htmlToPlainText } from './storyFeedMoment'
 
 declare module '@/kit/pages' {
   interface ChannelMessages {

@@ -1,8 +1,8 @@
 import { shallowRef } from 'vue'
 import { logger } from '@/kit/log'
 import { permissions } from '@/kit/permissions'
-import { osName } from '@/kit/system'
 import { storage } from '@/kit/storage'
+import { osName } from '@/kit/system'
 
 /** Why the app needs a permission, told at the moment the system asks for it. */
 export interface PermissionExplanation {

@@ -1,8 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
+import { getChannelHeaderValue, resolveRuntimeAppChannel } from '@/config/env'
 import { logger } from '@/kit/log'
 import { storage } from '@/kit/storage'
-import { getChannelHeaderValue, resolveRuntimeAppChannel } from '@/config/env'
 import { call } from '@/utils/request'
 
 const KEY = 'encryption_server_public_key'

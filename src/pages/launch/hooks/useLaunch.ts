@@ -1,11 +1,11 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { onBeforeUnmount, onScopeDispose, ref } from 'vue'
+import { useThisPage } from '@/hooks/useThisPage'
 import { closeSplash, quit } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { onLoad } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { platform } from '@/kit/system'
-import { useThisPage } from '@/hooks/useThisPage'
 import { useOneClick } from '@/pages/login'
 import { useUserStore } from '@/store/modules/user'
 import {

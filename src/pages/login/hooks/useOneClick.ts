@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import { ONE_TAP_UNSUPPORTED, useOneTapLogin, type OneTapResult } from '@/hooks/use-one-tap-login'
+import { useThisPage } from '@/hooks/useThisPage'
 import { logger } from '@/kit/log'
 import { useUserStore } from '@/store/modules/user'
 import { guardedNavigateTo, guardedRedirectTo, guardedReLaunch } from '@/utils/navigation'
@@ -8,7 +9,6 @@ import { fetchProfileAndNextUrl, type LoginResult } from '@/utils/sign-in'
 import { toastHelper } from '@/utils/toast'
 import { within } from '@/utils/within'
 import { openProtocol, protocolLinks } from '../agreement'
-import { useThisPage } from '@/hooks/useThisPage'
 
 const PHONE_PAGE = '/pages/login/phone'
 const SUCCESS_SHOWN = 500

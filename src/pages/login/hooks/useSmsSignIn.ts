@@ -1,4 +1,5 @@
 import { onScopeDispose, type Ref } from 'vue'
+import { useThisPage } from '@/hooks/useThisPage'
 import type { HttpTask } from '@/kit/http'
 import { logger } from '@/kit/log'
 import { useUserStore } from '@/store/modules/user'
@@ -12,7 +13,6 @@ import {
   type LoginResult,
 } from '@/utils/sign-in'
 import { toastHelper } from '@/utils/toast'
-import { useThisPage } from '@/hooks/useThisPage'
 
 const log = logger('[Login]')
 const toast = (title: string) => toastHelper.showToast({ title })
