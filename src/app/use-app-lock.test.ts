@@ -8,6 +8,7 @@ import { controls } from '@/kit/controls'
 import { showModal } from '@/kit/dialogs'
 import { defineRoutes, navigateBack, navigateTo, onUnload, pageList, reLaunch } from '@/kit/pages'
 import PageStack from '@/kit/pages/PageStack.vue'
+import { pause } from '@/kit/pause'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { getSafeBoxToken, useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
@@ -30,7 +31,6 @@ const routes = () => pageList().map(({ route }) => route)
 const top = () => routes().at(-1)
 /** Every window of grace is over. */
 const later = () => vi.advanceTimersByTime(2000)
-const rest = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 let lock: ReturnType<typeof useAppLock>
 
@@ -76,7 +76,7 @@ async function trip(slept = 0): Promise<boolean> {
   controls.raise('hideApp')
   vi.setSystemTime(Date.now() + slept)
   controls.raise('showApp')
-  await rest(50)
+  await pause(50)
   return top() === AUTH
 }
 

@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 import { createApp, h, nextTick, ref, type App } from 'vue'
+import { pause } from '@/kit/pause'
 import ActionSheet from './ActionSheet.vue'
 
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const content = () => document.querySelector<HTMLElement>('[role=dialog] > .content')
 const row = (text: string) => [...document.querySelectorAll('button')].find((one) => one.innerText === text)!
 let app: App

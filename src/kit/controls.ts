@@ -1,3 +1,5 @@
+import { pause } from './pause'
+
 /**
  * What a phone can do to an app, brought about by a test: every operation of the kit and every method of a
  * plugin can be told to be missing, to throw, to fail, to stay silent, to answer late or to answer a given
@@ -79,7 +81,7 @@ async function answerAsTold<A extends unknown[], R>(name: string, run: (...args:
   const told = behaviours.get(name)
   if (!told) return run(...args)
   if (told.silent) return new Promise<R>(() => {})
-  if (told.delay) await new Promise((resolve) => setTimeout(resolve, told.delay))
+  if (told.delay) await pause(told.delay)
   const failure = told.throws ?? told.fails ?? (told.missing ? `${name}:fail not supported` : undefined)
   if (failure !== undefined) throw new KitFailure(failure)
   return 'answer' in told ? (told.answer as R) : run(...args)

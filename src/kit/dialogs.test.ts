@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { hideLoading, hideToast, showLoading, showToast } from './dialogs'
+import { pause } from './pause'
 
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const text = () => {
   const toast = document.querySelector('.van-toast')
   return toast?.checkVisibility() ? toast.textContent : ''
@@ -13,14 +13,14 @@ test.each([
   ['hiding the indicator spares the toast that took its place', [save, tell, hideLoading], '已保存'],
   ['a toast comes where an indicator has just gone', [save, hideLoading, tell], '已保存'],
   ['hiding a toast spares the indicator', [tell, save, hideToast], '保存中'],
-  ['an indicator outlasts the toast that it replaced', [tell, save, () => wait(300)], '保存中'],
-  ['the same toast again has its full time', [tell, () => wait(130), tell, () => wait(130)], '已保存'],
-  ['a toast ends by itself', [tell, () => wait(600)], ''],
+  ['an indicator outlasts the toast that it replaced', [tell, save, () => pause(300)], '保存中'],
+  ['the same toast again has its full time', [tell, () => pause(130), tell, () => pause(130)], '已保存'],
+  ['a toast ends by itself', [tell, () => pause(600)], ''],
 ])('%s', async (_, steps, expected) => {
   for (const step of steps) await step()
-  await wait(20)
+  await pause(20)
   expect(text()).toBe(expected)
   hideToast()
   hideLoading()
-  await wait(300)
+  await pause(300)
 })

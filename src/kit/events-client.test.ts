@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { controls } from './controls'
 import { eventsClient } from './events-client'
+import { pause } from './pause'
 
 const receiver = { appId: 'test', serverUrl: 'http://localhost:1' }
 
@@ -12,8 +13,6 @@ function delivered(): string[] {
   })
 }
 
-const pause = () => new Promise((resolve) => setTimeout(resolve, 20))
-
 test('events wait for a receiver that is away, over a restart too, and each is taken once', async () => {
   controls.set('events-client.deliver', { fails: 'away' })
   eventsClient.init(receiver)
@@ -21,20 +20,20 @@ test('events wait for a receiver that is away, over a restart too, and each is t
   for (let count = 0; count < 11; count++) eventsClient.track(`event${count}`)
   eventsClient.logout()
   eventsClient.track('last')
-  await pause()
+  await pause(20)
   expect(delivered()).toHaveLength(10)
 
   controls.forget()
   controls.set('events-client.deliver', { answer: undefined })
   eventsClient.init(receiver)
   const all = [...Array.from({ length: 11 }, (_, count) => `event${count} a`), 'last -']
-  await pause()
+  await pause(20)
   expect(delivered()).toEqual(all)
 
   controls.forget()
   eventsClient.init(receiver)
   eventsClient.flush()
-  await pause()
+  await pause(20)
   expect(delivered()).toEqual([])
   controls.reset()
 })

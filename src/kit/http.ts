@@ -1,4 +1,5 @@
 import { behaviourOf, KitFailure, trace } from './controls'
+import { pause } from './pause'
 
 export interface HttpRequest {
   url: string
@@ -88,7 +89,7 @@ function send(
   const timer = setTimeout(() => stop('request:fail timeout'), timeout)
   const run = async (): Promise<HttpAnswer> => {
     const told = behaviourOf(operation)
-    if (told?.delay) await new Promise((resolve) => setTimeout(resolve, told.delay))
+    if (told?.delay) await pause(told.delay)
     if (told?.fails) throw new KitFailure(told.fails)
     if (told?.answer) return told.answer as HttpAnswer
     try {
@@ -98,7 +99,7 @@ function send(
       return { data: parsed(text), statusCode: response.status, header: Object.fromEntries(response.headers) }
     } catch (error) {
       // When the program ends, its calls fail first; it has no next moment in which to act on that.
-      await new Promise((resolve) => setTimeout(resolve))
+      await pause(0)
       throw new KitFailure(controller.signal.aborted ? reason : `request:fail ${String(error)}`)
     } finally {
       clearTimeout(timer)

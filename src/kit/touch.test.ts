@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { createApp, h, withDirectives, type App } from 'vue'
+import { pause } from './pause'
 import { vTouch, type Touch } from './touch'
 
 interface Fingers {
   send(method: string, options: object): Promise<unknown>
 }
-const rest = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number, y = 50) =>
   (cdp() as unknown as Fingers).send('Input.dispatchTouchEvent', {
     type,
@@ -43,7 +43,7 @@ beforeEach(async () => {
   app.mount('#app')
   const page = document.querySelector('#app')!
   page.addEventListener('scroll', () => (scrolled = page.scrollTop))
-  await rest(100)
+  await pause(100)
 })
 afterEach(() => app.unmount())
 
@@ -52,21 +52,21 @@ async function drag(dx: number, dy: number) {
   for (let step = 1; step <= 10; step++)
     await finger('touchMove', 200 + (dx * step) / 10, 400 + (dy * step) / 10)
   // At rest, so that nothing scrolls on by itself.
-  await rest(100)
+  await pause(100)
   await finger('touchEnd')
-  await rest(100)
+  await pause(100)
 }
 
 test('a still finger taps, also after a long press, which the innermost element hears', async () => {
   await finger('touchStart', 100)
   await finger('touchEnd')
-  await rest(100)
+  await pause(100)
   expect(told).toEqual(['end', 'tap'])
   told = []
   await finger('touchStart', 100)
-  await rest(600)
+  await pause(600)
   await finger('touchEnd')
-  await rest(100)
+  await pause(100)
   expect(told).toEqual(['long press', 'end', 'tap'])
 })
 

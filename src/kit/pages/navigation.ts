@@ -1,6 +1,7 @@
 import { KitFailure, behaviourOf, trace } from '../controls'
 import { shielded } from '../errors'
 import { runIntercepted } from '../interceptors'
+import { pause } from '../pause'
 import type { EventChannel, ChannelMessages } from './channel'
 import { makePage } from './routes'
 import { enter, leave, listed, settle, topPage, type Page } from './stack'
@@ -39,7 +40,6 @@ export const transitions = new Map<Page, Promise<void>>()
 export const closings = new WeakMap<Page, { kind: Animation; duration: number }>()
 
 let turn: Promise<unknown> = Promise.resolve()
-const timer = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 /** One navigation after the other, in the order of the calls; its callbacks never run inside the call. */
 function navigate<Answer>(
@@ -123,7 +123,7 @@ export function navigateBack(options: BackOptions & { source?: 'system' | 'app' 
   const starter = topPage()
   navigate('navigateBack', options, async () => {
     // Later than every timer of 0 ms that was started before the call: messages to the page below go first.
-    await timer(4)
+    await pause(4)
     stillOnTop('navigateBack', starter)
     const top = topPage()
     if (!top || listed.length < 2) throw new KitFailure('navigateBack:fail there is no page below')

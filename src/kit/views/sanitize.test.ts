@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { pause } from '../pause'
 import { sanitized } from './sanitize'
 
 const spy = window as { hit?: string[] }
@@ -46,7 +47,7 @@ test('nothing foreign runs, loads, covers the app or leads away', async () => {
     }
     expect(element.localName).toMatch(/^(p|img)$/)
   }
-  await new Promise((resolve) => setTimeout(resolve, 200))
+  await pause(200)
   expect(spy.hit).toEqual([])
   expect(box.textContent).toContain('link')
 })

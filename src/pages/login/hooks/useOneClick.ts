@@ -2,6 +2,7 @@ import { computed, ref } from 'vue'
 import { ONE_TAP_UNSUPPORTED, useOneTapLogin, type OneTapResult } from '@/hooks/use-one-tap-login'
 import { useThisPage } from '@/hooks/useThisPage'
 import { logger } from '@/kit/log'
+import { pause } from '@/kit/pause'
 import { useUserStore } from '@/store/modules/user'
 import { guardedNavigateTo, guardedRedirectTo, guardedReLaunch } from '@/utils/navigation'
 import { call } from '@/utils/request'
@@ -98,7 +99,7 @@ export function useOneClick() {
     }
     toastHelper.showToast({ title: '登录成功', icon: 'success' })
     const { nextUrl } = await fetchProfileAndNextUrl()
-    await new Promise((resolve) => setTimeout(resolve, SUCCESS_SHOWN))
+    await pause(SUCCESS_SHOWN)
     if (!page.isOpen()) return true
     toastHelper.hideToast()
     // The carrier's page closes with this one.
