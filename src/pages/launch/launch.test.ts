@@ -1,10 +1,11 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { controls } from '@/kit/controls'
 import { pageList } from '@/kit/pages'
+import { pause } from '@/kit/pause'
 import '@/kit/stand-ins'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
-import { open, runPages, tap, wait } from '../login/bench'
+import { open, runPages, tap } from '@/testing/pages'
 import LaunchPage from './index.vue'
 
 const START = 'pages/launch/index'
@@ -62,7 +63,7 @@ test.each(cases)('%s', async (_, given: Record<string, string | number>, preLogi
   useUserStore().setToken(String(token))
   if (preLogin) controls.set('Tencent-Login.preLogin', preLogin)
   await open(`/${START}`)
-  await wait(50)
+  await pause(50)
   tap(button)
   await expect.poll(place, { timeout: 4000 }).toBe(destination)
 })
@@ -81,6 +82,6 @@ test('a launch page that was replaced leads nowhere any more', async () => {
   await open(`/${START}`)
   tap('同意并继续')
   await open(`/${HOME}`)
-  await wait(200)
+  await pause(200)
   expect(place()).toBe(HOME)
 })

@@ -4,7 +4,7 @@ import { controls } from '@/kit/controls'
 import type { CarrierLoginPlugin, CarrierStep } from '@/kit/stand-ins/carrier-login'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
-import { open, place, runPages, service, toasts } from './bench'
+import { open, place, runPages, service, toasts } from '@/testing/pages'
 import { useOneClick } from './hooks/useOneClick'
 
 /** A carrier that answers as the case tells. */

@@ -1,8 +1,9 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { controls } from '@/kit/controls'
 import { navigateBack, navigateTo } from '@/kit/pages'
+import { pause } from '@/kit/pause'
 import { useUserStore } from '@/store/modules/user'
-import { open, place, runPages, service, tap, toasts, type, wait } from './bench'
+import { open, place, runPages, service, tap, toasts, type } from '@/testing/pages'
 import CodePage from './code.vue'
 import PhonePage from './phone.vue'
 
@@ -48,6 +49,6 @@ test('whoever goes back while he is being signed in stays where he went, signed 
   await new Promise<void>((complete) => navigateTo({ url: `/${CODE}?phone=13800138000`, complete }))
   await type('1234')
   await new Promise<void>((complete) => navigateBack({ complete }))
-  await wait(200)
+  await pause(200)
   expect([place(), useUserStore().token, ...toasts()]).toEqual([LOCK, ''])
 })

@@ -1,14 +1,14 @@
-/* eslint-disable no-restricted-globals -- tests stand outside of the app */
 import { createPinia } from 'pinia'
 import { createApp, defineComponent, h, type Component } from 'vue'
 import { runApp } from '@/kit/app'
 import { controls } from '@/kit/controls'
 import { defineRoutes, pageList, reLaunch } from '@/kit/pages'
 import PageStack from '@/kit/pages/PageStack.vue'
+import { pause } from '@/kit/pause'
 import { useUserStore } from '@/store/modules/user'
 import { setConfig } from '@/utils/request'
 
-/** For tests: pages of sign-in in a small app, and a service that answers as each case tells. */
+/** The service behind pages under test: it answers as each case tells. */
 export const service = {
   /** By the last part of the path. What is missing here is refused. */
   answers: {} as Record<string, unknown>,
@@ -16,6 +16,7 @@ export const service = {
   calls: [] as string[],
 }
 
+/** A small app of these pages and empty ones for the routes `elsewhere`, of which the first opens. */
 export async function runPages(pages: Record<string, Component>, elsewhere: string[]): Promise<void> {
   const empty = defineComponent(() => () => h('p'))
   const routes = { ...Object.fromEntries(elsewhere.map((route) => [route, empty])), ...pages }
@@ -30,7 +31,7 @@ export async function runPages(pages: Record<string, Component>, elsewhere: stri
     async mockAdapter(url) {
       const name = url.split('/').pop()!
       service.calls.push(name)
-      await new Promise((resolve) => setTimeout(resolve, service.delay))
+      await pause(service.delay)
       const data = service.answers[name]
       return data ? { code: 200, data } : { code: 500, message: '服务异常' }
     },
@@ -45,7 +46,6 @@ export async function runPages(pages: Record<string, Component>, elsewhere: stri
 export const open = (url: string) => new Promise<void>((complete) => reLaunch({ url, complete }))
 export const place = () => pageList().at(-1)?.route
 export const toasts = () => controls.records('toast').map(({ name }) => name.replace(/\s/g, ''))
-export const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 export const tap = (text: string) =>
   [...document.querySelectorAll('button')].find((button) => button.textContent?.trim() === text)?.click()
@@ -54,5 +54,5 @@ export async function type(text: string): Promise<void> {
   const field = document.querySelector('input')!
   field.value = text
   field.dispatchEvent(new InputEvent('input'))
-  await wait(0)
+  await pause(0)
 }
