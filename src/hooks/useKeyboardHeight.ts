@@ -4,6 +4,6 @@ import * as keyboard from '@/kit/keyboard'
 /** In px, 0 while the keyboard is down. */
 export function useKeyboardHeight(): Ref<number> {
   const height = ref(keyboard.height())
-  onScopeDispose(keyboard.onHeight((next) => (height.value = Math.max(0, next))))
+  onScopeDispose(keyboard.onHeight((next) => (height.value = next)))
   return height
 }
