@@ -1,12 +1,15 @@
 import type { RequestOf } from '@contract/calls'
 import { SMS_CODE_TYPE, type LoginResult } from '@contract/session'
-import { call, type RequestOptions } from '@/utils/request'
-import { isBackgroundAuthEnabled } from '@/utils/startup-password'
+import { call, type RequestOptions } from './request'
+import { isBackgroundAuthEnabled } from './startup-password'
 
 export { SMS_CODE_TYPE, type LoginResult }
 
 /** Eleven digits that begin with 12 to 19. */
 export const isPhoneNumber = (text: string): boolean => /^1[2-9]\d{9}$/.test(text)
+
+/** 138****0001; what is no phone number stays as it is. */
+export const maskPhone = (phone: string): string => phone.replace(/^(\d{3})\d{4}(\d{4})$/, '$1****$2')
 
 /** Codes for somebody who is signed in go out with his token. */
 export const sendSmsCode = (body: RequestOf<'sms/code/send'>, needToken = false) =>
