@@ -36,7 +36,7 @@ function once<N extends Name>(name: N, listener: Listener<N>): () => void {
 /** Everybody has heard it, in the order of listening, before the next statement of the sender. */
 function emit<N extends Name>(name: N, ...[payload]: Payload<N>): void {
   trace('event', String(name), payload)
-  const hear = String(name) === 'app:global-error-reported' ? attempt : shielded
+  const hear: (run: () => void) => void = String(name) === 'app:global-error-reported' ? attempt : shielded
   for (const listener of [...(listeners.get(name) ?? [])]) hear(() => listener(copyOf(payload) as never))
 }
 

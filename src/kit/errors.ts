@@ -8,7 +8,7 @@ export function onPlatformError(handle: typeof report): void {
   report = handle
 }
 
-const reportPlatformError = (error: unknown): void => attempt(() => report(error))
+const reportPlatformError = (error: unknown) => attempt(() => report(error))
 
 /** Runs a hook or listener of the app: when it throws, neither its caller nor its neighbours stop. */
 export function shielded<A extends unknown[], R>(run: (...args: A) => R, ...args: A): R | undefined {
@@ -22,12 +22,13 @@ export function shielded<A extends unknown[], R>(run: (...args: A) => R, ...args
   }
 }
 
-/** Runs what reports errors itself: its own are only logged, or there would be no end. */
-export function attempt(run: () => void): void {
+/** Runs what must not stop its caller, nor be reported: what reports errors itself would come to no end. */
+export function attempt<T>(run: () => T, note: (error: unknown) => void = log.error): T | undefined {
   try {
-    run()
+    return run()
   } catch (error) {
-    log.error(error)
+    note(error)
+    return undefined
   }
 }
 

@@ -1,6 +1,8 @@
 import { EnvConfig } from '@/config/env'
+import { attempt } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { storage } from '@/kit/storage'
+import { readStoredSession } from './logout-state'
 
 /** Answers kept to show a page at once. Each belongs to one user, one build and one server, for a week. */
 export interface ScopedCacheEntry<Data> {
@@ -12,6 +14,8 @@ export interface ScopedCacheEntry<Data> {
 
 const LIFE = 7 * 24 * 60 * 60 * 1000
 const log = logger('[Cache]')
+/** A cache that fails stops nobody: the service is asked. */
+const noting = (what: string, key: string) => (error: unknown) => log.error(`not ${what}:`, key, error)
 
 /** Without a user id the stored session tells whose cache it is. */
 export function buildCacheScope(userId?: string): string {
@@ -21,53 +25,34 @@ export function buildCacheScope(userId?: string): string {
 }
 
 function storedUser(): string {
-  try {
-    const stored = storage.get('user')
-    const session = (typeof stored === 'string' ? JSON.parse(stored || 'null') : stored) as {
-      token?: string
-      userInfo?: { id?: string }
-    } | null
-    const id = session?.userInfo?.id?.trim()
-    return id ? `uid:${id}` : session?.token?.trim() ? 'logged-in' : 'anonymous'
-  } catch (error) {
-    log.error('the stored session cannot be read:', (error as Error).name)
-    return 'anonymous'
-  }
+  const { token, userInfo } = readStoredSession() ?? {}
+  const id = String(userInfo?.id ?? '').trim()
+  return id ? `uid:${id}` : token?.trim() ? 'logged-in' : 'anonymous'
 }
 
 export function readScopedCache<Data>(key: string, userId: string): Data | undefined {
-  if (!userId) return undefined
-  try {
+  const read = () => {
     const entry = storage.get(key) as ScopedCacheEntry<Data> | ''
     if (!entry) return undefined
     const isFresh = Date.now() - entry.timestamp <= LIFE
     if (!isFresh) storage.remove(key)
-    else if (entry.userId === userId && entry.scope === buildCacheScope(userId)) return entry.data
-  } catch (error) {
-    log.error('not read:', key, error)
+    return isFresh && entry.userId === userId && entry.scope === buildCacheScope(userId)
+      ? entry.data
+      : undefined
   }
-  return undefined
+  return userId ? attempt(read, noting('read', key)) : undefined
 }
 
 export function writeScopedCache<Data>(key: string, userId: string, data: Data | undefined): void {
   if (!userId || !data) return
-  try {
-    const entry: ScopedCacheEntry<Data> = {
-      data,
-      timestamp: Date.now(),
-      userId,
-      scope: buildCacheScope(userId),
-    }
-    storage.set(key, entry)
-  } catch (error) {
-    log.error('not written:', key, error)
-  }
+  const scope = buildCacheScope(userId)
+  const entry: ScopedCacheEntry<Data> = { data, timestamp: Date.now(), userId, scope }
+  attempt(() => storage.set(key, entry), noting('written', key))
 }
 
 export function clearCacheByPrefix(prefix: string): void {
-  try {
+  const clear = () => {
     for (const key of storage.keys()) if (key.startsWith(prefix)) storage.remove(key)
-  } catch (error) {
-    log.error('not cleared:', prefix, error)
   }
+  attempt(clear, noting('cleared', prefix))
 }

@@ -1,16 +1,11 @@
+import { attempt } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { storage } from '@/kit/storage'
+import { clearRouting, forgetSavedRoute, routingSince } from './start-route'
 
 /** The few facts that must outlive a logout and the restart that follows it. */
 const RESTART_GUARD_AT = 'varnel:logout:restart_guard_at'
 const MESSAGE = 'varnel:logout:message'
-const ROUTING_AT = 'varnel:startup:routing_at'
-const START_KEYS = [
-  ROUTING_AT,
-  'varnel:startup:restore_url',
-  'varnel:startup:restore_at',
-  'varnel:launch:toast',
-]
 const GUARD_LIFE = 30_000
 const log = logger('[LogoutState]')
 
@@ -22,31 +17,43 @@ export const emptySessionRecord = JSON.stringify({
 })
 
 /** A key that fails is logged, and the logout goes on with the next one. */
-function attempt<T>(key: string, run: () => T): T | undefined {
-  try {
-    return run()
-  } catch (error) {
-    log.error(key, error)
-    return undefined
-  }
-}
-const write = (key: string, value: string) => attempt(key, () => storage.set(key, value))
-const remove = (key: string) => attempt(key, () => storage.remove(key))
+const noting = (key: string) => (error: unknown) => log.error(key, error)
+const read = (key: string) => attempt(() => storage.get(key), noting(key))
+const write = (key: string, value: string) => attempt(() => storage.set(key, value), noting(key))
+const remove = (key: string) => attempt(() => storage.remove(key), noting(key))
 
 export const markLogoutRestartGuard = (): void => void write(RESTART_GUARD_AT, String(Date.now()))
 export const clearLogoutRestartGuard = (): void => void remove(RESTART_GUARD_AT)
 
 /** True while the app restarts after a logout: whatever session is stored then counts for nothing. */
 export function isLogoutRestartGuardActive(): boolean {
-  const markedAt = Number(attempt(RESTART_GUARD_AT, () => storage.get(RESTART_GUARD_AT))) || 0
+  const markedAt = Number(read(RESTART_GUARD_AT)) || 0
   if (!markedAt) return false
   const isActive = Date.now() - markedAt < GUARD_LIFE
   if (!isActive) clearLogoutRestartGuard()
   return isActive
 }
 
+interface StoredSession {
+  token?: string
+  userInfo?: { id?: string } | null
+}
+
+/** For those who ask before the store "user" is there, or below it. */
+export function readStoredSession(key = 'user'): StoredSession | undefined {
+  const parse = () => {
+    const stored = storage.get(key)
+    return (typeof stored === 'string' ? JSON.parse(stored || 'null') : stored) as StoredSession | null
+  }
+  // The parser's own words would quote the session.
+  const note = (error: unknown) => log.warn('a stored session cannot be read:', key, (error as Error).name)
+  return attempt(parse, note) ?? undefined
+}
+
 export function clearStoredSession(): void {
-  START_KEYS.forEach(remove)
+  attempt(clearRouting, noting('routing'))
+  attempt(forgetSavedRoute, noting('saved route'))
+  remove('varnel:launch:toast')
   write('user', emptySessionRecord)
   write('varnel-user', emptySessionRecord)
 }
@@ -57,7 +64,7 @@ export function storeLogoutMessage(message: string): void {
 
 /** Why the last session ended, told once. */
 export function consumeLogoutMessage(): string {
-  const message = attempt(MESSAGE, () => storage.get(MESSAGE))
+  const message = read(MESSAGE)
   remove(MESSAGE)
   return typeof message === 'string' ? message : ''
 }
@@ -65,7 +72,6 @@ export function consumeLogoutMessage(): string {
 let hasLaunchPage = false
 
 /** Whether the launch page is there to stay, or about to come. The App may be leading a session past it already. */
-export const isLaunchPageActive = (): boolean =>
-  hasLaunchPage && !attempt(ROUTING_AT, () => storage.get(ROUTING_AT))
+export const isLaunchPageActive = (): boolean => hasLaunchPage && !attempt(routingSince, noting('routing'))
 export const markLaunchPageActive = (): void => void (hasLaunchPage = true)
 export const clearLaunchPageActive = (): void => void (hasLaunchPage = false)

@@ -1,6 +1,7 @@
 import type { Author, Moment } from '@contract/moments'
 import { bus } from '@/kit/bus'
 import { copyOf } from '@/kit/copy'
+import { attempt } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { storage } from '@/kit/storage'
 import { buildCacheScope } from './cache-scope'
@@ -50,6 +51,7 @@ export interface StoryDetailCacheEntry {
 const PREFIX = 'varnel:story_detail:'
 const LIFE = 7 * 24 * 60 * 60 * 1000
 const log = logger('[StoryCache]')
+const noting = (what: string, key: string) => (error: unknown) => log.error(`not ${what}:`, key, error)
 
 const held = new Map<string, { data: StoryDetailSnapshot; source: Source }>()
 bus.on('user:session-ended', () => held.clear())
@@ -82,7 +84,7 @@ export function writeStoryDetailCache(
   if (!persist || source !== 'detail') return
   removeExpired()
   const entry: StoryDetailCacheEntry = { data, timestamp: Date.now(), scope: buildCacheScope(), source }
-  shielded('written', key, () => storage.set(PREFIX + key, entry))
+  attempt(() => storage.set(PREFIX + key, entry), noting('written', key))
 }
 
 export function readStoryDetailCache(
@@ -92,7 +94,7 @@ export function readStoryDetailCache(
   const key = keyOf(idOf(id))
   const known = held.get(key)
   if (known && (allowPrefetch || known.source === 'detail')) return known.data
-  const data = shielded('read', key, () => readStored(key, idOf(id)))
+  const data = attempt(() => readStored(key, idOf(id)), noting('read', key))
   if (data) held.set(key, { data, source: 'detail' })
   return data
 }
@@ -100,7 +102,7 @@ export function readStoryDetailCache(
 export function removeStoryDetailCache(id: string): void {
   const key = keyOf(idOf(id))
   held.delete(key)
-  shielded('removed', key, () => storage.remove(PREFIX + key))
+  attempt(() => storage.remove(PREFIX + key), noting('removed', key))
 }
 
 function readStored(key: string, id: string): StoryDetailSnapshot | undefined {
@@ -121,15 +123,6 @@ function removeExpired(): void {
   hasRemovedExpired = true
   for (const key of storage.keys()) {
     if (key.startsWith(PREFIX) && isExpired(storage.get(key) as StoryDetailCacheEntry)) storage.remove(key)
-  }
-}
-
-function shielded<T>(what: string, key: string, work: () => T): T | undefined {
-  try {
-    return work()
-  } catch (error) {
-    log.error(`not ${what}:`, key, error)
-    return undefined
   }
 }
 

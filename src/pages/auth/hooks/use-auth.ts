@@ -4,11 +4,11 @@ import { useThisPage } from '@/hooks/useThisPage'
 import { closeSplash } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { onBackPress, onLoad, onShow, pageList, setPopGesture } from '@/kit/pages'
-import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { decoded } from '@/utils/decoded'
 import { guardedNavigateTo, guardedReLaunch, navigateBackWithFallback } from '@/utils/navigation'
 import { clearAuthEntered, closeAuthInterval, markAuthEntered } from '@/utils/performance'
+import { clearRouting, forgetSavedRoute } from '@/utils/start-route'
 import {
   hasStartupPassword,
   mustProveBeforeNewPassword,
@@ -188,10 +188,9 @@ export function useAuth() {
     setSwipeBack()
     bus.emit('auth:success')
     if (entry.value === 'resume') bus.emit('resume-auth:end')
-    storage.remove('varnel:startup:routing_at')
+    clearRouting()
     if (redirect) {
-      storage.remove('varnel:startup:restore_url')
-      storage.remove('varnel:startup:restore_at')
+      forgetSavedRoute()
       return goTo(redirect)
     }
     if (isPrivateMode.value) bus.emit('private-mode-auth:success')

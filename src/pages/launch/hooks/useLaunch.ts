@@ -24,6 +24,7 @@ import {
   shouldRequirePrivacyConsent,
 } from '@/utils/privacy-consent'
 import { resolveNextUrl } from '@/utils/sign-in'
+import { clearRouting, routingSince } from '@/utils/start-route'
 import { isBackgroundAuthEnabled } from '@/utils/startup-password'
 import { toastHelper } from '@/utils/toast'
 import { within } from '@/utils/within'
@@ -52,7 +53,6 @@ const moves: Record<State, State[]> = {
   gone: [],
 }
 
-const ROUTING_AT = 'varnel:startup:routing_at'
 const ROUTING_WINDOW = 3000
 const SHORTEST_YIELD = 200
 const ONE_TAP_LIMIT = 2000
@@ -89,7 +89,7 @@ export function useLaunch() {
       clearLogoutRestartGuard()
     }
     if (!hasSession()) return welcome()
-    const routedAgo = Date.now() - Number(storage.get(ROUTING_AT))
+    const routedAgo = Date.now() - routingSince()
     const isAppRouting = routedAgo >= 0 && routedAgo < ROUTING_WINDOW
     if (!isAppRouting) return goOn()
     yieldTime = Math.max(ROUTING_WINDOW - routedAgo, SHORTEST_YIELD)
@@ -117,7 +117,7 @@ export function useLaunch() {
   }
 
   function goOn(): void {
-    storage.remove(ROUTING_AT)
+    clearRouting()
     storage.remove('varnel:inherit:mode')
     clearLaunchPageActive()
     if (hasSession()) {

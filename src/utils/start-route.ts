@@ -1,0 +1,26 @@
+import { storage } from '@/kit/storage'
+
+/**
+ * What the App, the launch page and the lock tell each other about a start, also over a restart: since when a stored
+ * session is being led past the launch page, and the page from which the app had sent the person to the system's
+ * settings.
+ */
+const ROUTING_AT = 'varnel:startup:routing_at'
+const RESTORE_URL = 'varnel:startup:restore_url'
+const RESTORE_AT = 'varnel:startup:restore_at'
+const RESTORE_LIFE = 180_000
+
+export const markRouting = (): void => storage.set(ROUTING_AT, String(Date.now()))
+export const clearRouting = (): void => storage.remove(ROUTING_AT)
+/** 0 while nobody is being led. */
+export const routingSince = (): number => Number(storage.get(ROUTING_AT))
+
+export function savedRoute(): string {
+  const [url, at] = [storage.get(RESTORE_URL), Number(storage.get(RESTORE_AT))]
+  return typeof url === 'string' && at > 0 && Date.now() - at < RESTORE_LIFE ? url : ''
+}
+
+export function forgetSavedRoute(): void {
+  storage.remove(RESTORE_URL)
+  storage.remove(RESTORE_AT)
+}
