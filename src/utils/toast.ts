@@ -11,7 +11,7 @@ const inShortLines = (title: string) =>
 /** The one way in which the app's own code shows short messages, the loading indicator and simple dialogs. */
 export const toastHelper = {
   showToast: ({ title, ...options }: dialogs.ToastOptions): void =>
-    dialogs.showToast({ mask: true, icon: 'none', duration: 1000, ...options, title: inShortLines(title) }),
+    dialogs.showToast({ mask: true, duration: 1000, ...options, title: inShortLines(title) }),
   hideToast: dialogs.hideToast,
   showLoading: (title = '加载中...'): void => dialogs.showLoading({ title, mask: true }),
   hideLoading: dialogs.hideLoading,

@@ -16,7 +16,7 @@ import {
   type StartupAuthMethod,
 } from '@/utils/startup-password'
 import { getSystemInfoCached } from '@/utils/system-info'
-import { classifyBiometricUnavailable, isBiometricLockout } from './biometric-errors'
+import { classifyBiometricUnavailable, isBiometricLockout } from '../biometric-errors'
 
 /** A prompt of the phone takes every tap: one that reaches the page after this time says that none has come. */
 const PROMPT_APPEARS = 5000
