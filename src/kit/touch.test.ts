@@ -4,11 +4,8 @@ import { createApp, h, withDirectives, type App } from 'vue'
 import { pause } from './pause'
 import { vTouch, type Touch } from './touch'
 
-interface Fingers {
-  send(method: string, options: object): Promise<unknown>
-}
 const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number, y = 50) =>
-  (cdp() as unknown as Fingers).send('Input.dispatchTouchEvent', {
+  cdp().send('Input.dispatchTouchEvent', {
     type,
     touchPoints: x === undefined ? [] : [{ x, y }],
   })

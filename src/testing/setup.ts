@@ -1,3 +1,5 @@
+// Tells the types of what `cdp()` can be sent.
+import type {} from '@vitest/browser-playwright'
 import { openStorage } from '@/kit/storage'
 import '@/styles/base.css'
 

@@ -27,17 +27,14 @@ async function open(props: object, change = (typed: string) => typed, start = ''
 }
 afterEach(() => app.unmount())
 
-interface Keys {
-  send(method: string, options: object): Promise<unknown>
-}
 const ime = {
   compose: (words: string) =>
-    (cdp() as unknown as Keys).send('Input.imeSetComposition', {
+    cdp().send('Input.imeSetComposition', {
       text: words,
       selectionStart: words.length,
       selectionEnd: words.length,
     }),
-  commit: (words: string) => (cdp() as unknown as Keys).send('Input.insertText', { text: words }),
+  commit: (words: string) => cdp().send('Input.insertText', { text: words }),
 }
 
 test.each([

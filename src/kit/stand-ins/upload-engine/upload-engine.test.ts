@@ -1,4 +1,3 @@
-import type {} from '@vitest/browser-playwright'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { files } from '../../files'
