@@ -70,7 +70,7 @@ export function usePushMessages(isLocked: () => boolean) {
 
   bus.on('user:session-ended', () => (waiting = undefined))
 
-  const wasAsked = () => [true, 'true'].includes(storage.get(ASKED_KEY) as boolean)
+  const wasAsked = () => String(storage.get(ASKED_KEY)) === 'true'
 
   function schedulePushPermissionAsk(delay = 1200): void {
     if (asking || wasAsked() || !hasPrivacyConsent() || !user.token) return

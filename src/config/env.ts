@@ -10,7 +10,7 @@ const CHANNEL_LIMIT = 1500
 const log = logger('[Env]')
 const mode = import.meta.env.MODE || 'development'
 
-const storedChannel = () => String(storage.get(CHANNEL) ?? '')
+const storedChannel = () => String(storage.get(CHANNEL))
 const defaultChannel = () => storedChannel() || setting('APP_CHANNEL')
 
 /** What was fixed when the app was built, and the channel through which it was installed. */

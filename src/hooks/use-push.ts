@@ -3,7 +3,7 @@ import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
 import { plugin } from '@/kit/plugins'
 import { setting } from '@/kit/settings'
-import { info } from '@/kit/system'
+import { info, platform } from '@/kit/system'
 import { useUserStore } from '@/store/modules/user'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 import { call } from '@/utils/request'
@@ -30,8 +30,6 @@ export function usePush() {
   let onToken: (() => void) | undefined
   let isRegistering = false
 
-  const isIos = () => info().platform?.toLowerCase() === 'ios'
-
   async function init(): Promise<boolean> {
     status.value = 'initializing'
     listen()
@@ -42,7 +40,7 @@ export function usePush() {
     }
     plugin('Umeng-Push')?.onAppStart?.()
     const token = await getDeviceToken()
-    if (!token && !isIos()) {
+    if (!token && platform() !== 'ios') {
       status.value = 'idle'
       return false
     }
@@ -109,7 +107,7 @@ export function usePush() {
       osVersion: system.system,
       language: system.language,
       timezone: String(new Date().getTimezoneOffset()),
-      appKey: setting(isIos() ? 'PUSH_APP_KEY_IOS' : 'PUSH_APP_KEY_ANDROID'),
+      appKey: setting(platform() === 'ios' ? 'PUSH_APP_KEY_IOS' : 'PUSH_APP_KEY_ANDROID'),
     })
     error.value = failure ? failure.message || `Device register failed: ${failure.code}` : ''
     isRegistered.value = !failure

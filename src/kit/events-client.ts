@@ -74,7 +74,7 @@ async function send(): Promise<void> {
 async function sendBatch(keys: string[]): Promise<boolean> {
   const { appId, serverUrl, isDebug = false } = receiver!
   const data = keys.map((key) => storage.get(key) as EventRecord).filter(Boolean)
-  const isLogged = [true, 'true'].includes(storage.get(SEND_LOG) as string)
+  const isLogged = String(storage.get(SEND_LOG)) === 'true'
   const names = data.map((record) => record['#event_name'] ?? record['#type'])
   const facts = { appId, isDebug, count: data.length }
   if (isLogged) log.info('batch send start', { ...facts, batchSize: BATCH_SIZE, queued: queue.length, names })

@@ -12,10 +12,7 @@ const CONSENT = 'varnel:privacy:consent'
 const log = logger('[Privacy]')
 
 /** Until then no identifier, no system information and no analytics, push or crash service is touched. */
-export function hasPrivacyConsent(): boolean {
-  const value = storage.get(CONSENT)
-  return value === 'true' || value === true
-}
+export const hasPrivacyConsent = (): boolean => String(storage.get(CONSENT)) === 'true'
 
 export function grantPrivacyConsent(source = 'user_confirmed'): void {
   const grantedAt = Date.now()

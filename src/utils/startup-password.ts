@@ -13,10 +13,7 @@ const PROVEN_KEY = 'varnel:settings:biometric_proven'
 const ofUser = (key: string, userId?: string) => (userId ? `${key}:${userId}` : key)
 
 /** On unless it was switched off. */
-export function isBackgroundAuthEnabled(): boolean {
-  const value = storage.get(ENABLED_KEY) ?? ''
-  return value === '' || value === 'true' || value === true
-}
+export const isBackgroundAuthEnabled = (): boolean => ['', 'true'].includes(String(storage.get(ENABLED_KEY)))
 
 export function setBackgroundAuthEnabled(isEnabled: boolean): void {
   storage.set(ENABLED_KEY, String(isEnabled))

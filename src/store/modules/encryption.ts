@@ -10,7 +10,7 @@ const log = logger('[Encryption]')
 
 /** The server's public key, kept across runs and users. */
 export const useEncryptionStore = defineStore('encryption', () => {
-  const serverPublicKey = ref(String(storage.get(KEY) ?? ''))
+  const serverPublicKey = ref(String(storage.get(KEY)))
   const isKeyValid = computed(() => serverPublicKey.value !== '')
   let running: Promise<boolean> | undefined
 

@@ -81,7 +81,7 @@ export const analytics = {
   isDebugModeEnabled: (): boolean => storage.get(DEBUG_MODE) === 'debug',
   /** Holds from the next start of the app. */
   setDebugModeEnabled: (isEnabled: boolean): void => storage.set(DEBUG_MODE, isEnabled ? 'debug' : 'normal'),
-  isBatchSendLogEnabled: (): boolean => [true, 'true'].includes(storage.get(BATCH_SEND_LOG) as string),
+  isBatchSendLogEnabled: (): boolean => String(storage.get(BATCH_SEND_LOG)) === 'true',
   setBatchSendLogEnabled: (isEnabled: boolean): void => storage.set(BATCH_SEND_LOG, isEnabled),
 
   /** Whose events the next ones are. */
