@@ -1,17 +1,15 @@
 import { shielded } from './errors'
 
-/** Watches an operation of the kit: `invoke` runs before it and may refuse it by answering false. */
-export interface Interceptor<Options = never> {
-  invoke?: (options: Options) => boolean | void
-  success?: (answer: unknown) => void
+export interface Callbacks<Answer = void> {
+  success?: (answer: Answer) => void
   fail?: (failure: { errMsg: string }) => void
+  /** Once, after either of the two; for navigations when the transition has ended. */
   complete?: () => void
 }
 
-interface Callbacks<Answer> {
-  success?: (answer: Answer) => void
-  fail?: (failure: { errMsg: string }) => void
-  complete?: () => void
+/** Watches an operation of the kit: `invoke` runs before it and may refuse it by answering false. */
+export interface Interceptor<Options = never> extends Callbacks<unknown> {
+  invoke?: (options: Options) => boolean | void
 }
 
 const interceptors = new Map<string, Interceptor[]>()

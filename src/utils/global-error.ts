@@ -43,7 +43,7 @@ function topRoute(): string {
   }
 }
 
-export function createErrorRecord(
+function createErrorRecord(
   error: unknown,
   type: ErrorRecord['type'],
   extra?: ErrorRecord['extra'],

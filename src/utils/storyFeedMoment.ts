@@ -3,6 +3,7 @@ import { bus } from '@/kit/bus'
 import { copyOf } from '@/kit/copy'
 import { attempt } from '@/kit/errors'
 import { logger } from '@/kit/log'
+import type { Size } from '@/kit/media'
 import { storage } from '@/kit/storage'
 import { buildCacheScope } from './cache-scope'
 import { originalAddress, stillOf } from './media-address'
@@ -124,11 +125,6 @@ function removeExpired(): void {
   for (const key of storage.keys()) {
     if (key.startsWith(PREFIX) && isExpired(storage.get(key) as StoryDetailCacheEntry)) storage.remove(key)
   }
-}
-
-interface Size {
-  width: number
-  height: number
 }
 
 const SIZES = 'varnel:media_sizes'

@@ -7,6 +7,7 @@ import { choose, PICKED, type ChooserOptions, type ChosenFile } from './chooser'
 import { encodePicture, measurePicture, readFilm, type Film, type Size } from './pictures'
 
 export type { ChooserOptions, ChosenFile, Crop, MediaKind } from './chooser'
+export type { Size } from './pictures'
 
 const INFO_LIMIT = 10_000
 

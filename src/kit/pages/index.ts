@@ -4,7 +4,7 @@
  * A page lives: load (query) → mount → show → ready → hide → show … → unmount → unload.
  * Going back: back hook → the list changes → the closed pages unload → the uncovered page shows.
  */
-export { intercept, type Interceptor } from '../interceptors'
+export { intercept, type Callbacks } from '../interceptors'
 export type { ChannelMessages, EventChannel } from './channel'
 export { onBackPress, onHide, onLoad, onReady, onShow, onUnload, useOpenerChannel } from './hooks'
 export {
@@ -15,7 +15,6 @@ export {
   reLaunch,
   switchTab,
   type BackOptions,
-  type Callbacks,
   type Navigation,
   type OpenOptions,
   type ReplaceOptions,

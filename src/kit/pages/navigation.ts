@@ -1,18 +1,11 @@
 import { KitFailure, behaviourOf, trace } from '../controls'
 import { shielded } from '../errors'
-import { runIntercepted } from '../interceptors'
+import { runIntercepted, type Callbacks } from '../interceptors'
 import { pause } from '../pause'
 import type { EventChannel, ChannelMessages } from './channel'
 import { makePage } from './routes'
 import { enter, leave, listed, settle, topPage, type Page } from './stack'
 import { opposite, type Animation, type ClosingAnimation } from './transitions'
-
-export interface Callbacks<Answer = void> {
-  success?: (answer: Answer) => void
-  fail?: (failure: { errMsg: string }) => void
-  /** Once, after either of the two; for navigations when the transition has ended. */
-  complete?: () => void
-}
 
 export interface OpenOptions extends Callbacks<{ eventChannel: EventChannel }> {
   url: string
