@@ -1,26 +1,22 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { onPage, signIn, startWorld, steer, WITHOUT_BIOMETRICS } from './world'
+import { choosePassword, enterPassword, onPage, signIn, startWorld, steer, WITHOUT_BIOMETRICS } from './world'
 
 const AUTH = 'pages/auth/index'
 const HOME = 'pages/home/index'
 const RESET = 'pages/user/settings/reset-password'
 
-let world: Awaited<ReturnType<typeof startWorld>>
+const world = await startWorld()
 let phone: Page
 
 beforeAll(async () => {
-  world = await startWorld()
   phone = await world.openPhone(WITHOUT_BIOMETRICS)
   await signIn(phone, '13800000002')
-  for (const hint of ['请设置6位数字启动密码', '请再次输入以确认']) {
-    await phone.getByText(hint).waitFor()
-    await onPage(phone, AUTH).locator('input').fill('135790')
-  }
+  await choosePassword(phone, '135790')
   await onPage(phone, HOME).waitFor()
   await graceIsOver()
 })
-afterAll(() => world.end())
+afterAll(world.end)
 
 /** Unlocking and the question for notifications each excuse a return for a moment. */
 const graceIsOver = () => phone.waitForTimeout(3000)
@@ -47,7 +43,7 @@ test('a return is locked, and nothing leads past the lock', async () => {
   await steer(phone, 'raise', 'pressBack')
   expect(await goPastTheLock()).toBe(AUTH)
 
-  await onPage(phone, AUTH).locator('input').fill('135790')
+  await enterPassword(phone, '135790')
   await phone.getByText('认证设置').waitFor()
 })
 
@@ -68,9 +64,9 @@ test('a forgotten startup password is replaced by a code sent to the phone', asy
   await reset.getByText('确认', { exact: true }).click()
   await reset.waitFor({ state: 'detached' })
 
-  await onPage(phone, AUTH).locator('input').fill('135790')
+  await enterPassword(phone, '135790')
   await phone.getByText('启动密码错误').waitFor()
-  await onPage(phone, AUTH).locator('input').fill('975310')
+  await enterPassword(phone, '975310')
   await onPage(phone, AUTH).waitFor({ state: 'detached' })
 })
 

@@ -8,19 +8,18 @@ const BREAKFAST = '今天刚排到窗口'
 const DREAM = '睡前抄下的一段'
 const UPDATE = 'moment/is_public/update'
 
-let world: Awaited<ReturnType<typeof startWorld>>
+const world = await startWorld()
 let phone: Page
 let neighbour: App
 
 beforeAll(async () => {
-  world = await startWorld()
   await world.order('notify', { notifications: [] })
   neighbour = await new App(world.backend.apiOrigin).signIn('13800000002')
   phone = await world.openPhone(UNLOCKED)
   await signIn(phone, '13800000001')
   await onPage(phone, 'pages/home/index').getByText(BREAKFAST).waitFor()
 })
-afterAll(() => world.end())
+afterAll(world.end)
 
 const card = (text: string) => phone.locator('.list .row', { hasText: text })
 const cutNetwork = (isCut: boolean) => phone.context().setOffline(isCut)

@@ -1,10 +1,9 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { onPage, signIn, startWorld, WITHOUT_BIOMETRICS } from './world'
+import { afterAll, expect, test } from 'vitest'
+import { enterPassword, onPage, signIn, startWorld, WITHOUT_BIOMETRICS } from './world'
 
-let world: Awaited<ReturnType<typeof startWorld>>
-beforeAll(async () => void (world = await startWorld()))
-afterAll(() => world.end())
+const world = await startWorld()
+afterAll(world.end)
 
 /** As keyboards do that compose words: the digits are told once more when the field loses the focus. */
 async function compose(phone: Page, digits: string): Promise<void> {
@@ -21,25 +20,24 @@ const HOME = 'pages/home/index'
 test('a newcomer is let in, sets a startup password, and is known at the next start', async () => {
   let phone = await world.openPhone(WITHOUT_BIOMETRICS)
   await signIn(phone, '13900000007')
-  const digits = onPage(phone, AUTH).locator('input')
   await phone.getByText('请设置6位数字启动密码').waitFor()
-  await digits.focus()
+  // The boxes take the focus by themselves, and a little later than they show.
+  await onPage(phone, AUTH).locator('input:focus').waitFor()
   await compose(phone, '246810')
   await phone.getByText('请再次输入以确认').waitFor()
-  await digits.fill('111111')
+  await enterPassword(phone, '111111')
   await phone.getByText('两次输入不一致').waitFor()
-  await digits.fill('246810')
+  await enterPassword(phone, '246810')
   await phone.getByText('请再次输入以确认').waitFor()
-  await digits.fill('246810')
+  await enterPassword(phone, '246810')
   await onPage(phone, HOME).waitFor()
   await phone.context().close()
 
   phone = await world.openPhone(WITHOUT_BIOMETRICS)
   await phone.getByRole('heading', { name: '输入启动密码' }).waitFor()
   expect(await onPage(phone, HOME).count()).toBe(0)
-  const asked = onPage(phone, AUTH).locator('input')
-  await asked.fill('000000')
+  await enterPassword(phone, '000000')
   await phone.getByText('启动密码错误').waitFor()
-  await asked.fill('246810')
+  await enterPassword(phone, '246810')
   await onPage(phone, HOME).waitFor()
 })

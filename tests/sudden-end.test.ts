@@ -1,12 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { onPage, signIn, startWorld, steer, UNLOCKED } from './world'
 
 const HOME = 'pages/home/index'
 const SETTINGS = 'pages/user/settings/password'
 
-let world: Awaited<ReturnType<typeof startWorld>>
-beforeAll(async () => void (world = await startWorld()))
-afterAll(() => world.end())
+const world = await startWorld()
+afterAll(world.end)
 
 test('what was changed in the last moment before the phone died holds at the next start', async () => {
   let phone = await world.openPhone(UNLOCKED)

@@ -1,16 +1,15 @@
 import type { Page, Request } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { LogEntry } from '../backend/orders'
-import { onPage, signIn, startWorld, steer, WITHOUT_BIOMETRICS } from './world'
+import { choosePassword, enterPassword, signIn, startWorld, steer, WITHOUT_BIOMETRICS } from './world'
 
-const AUTH = 'pages/auth/index'
 const NUMBER = '13900000007'
 const PASSWORD = '246810'
 const SIGNED_OUT = '登录已失效，请重新登录'
 const HOME_CALLS = ['home_page', 'moment/notifications/unread/count']
 const ENVELOPE = 'ciphertext,ephem_pub,nonce,salt,v'
 
-let world: Awaited<ReturnType<typeof startWorld>>
+const world = await startWorld()
 let phone: Page
 /** Each call of the backend with the fields of its body, and all else that can be read without a key. */
 const calls: { path: string; fields: string }[] = []
@@ -29,8 +28,6 @@ function overhear(request: Request): void {
   else readable.push(request.url(), body)
 }
 
-const enterPassword = () => onPage(phone, AUTH).locator('input').fill(PASSWORD)
-
 const log = () => world.order<LogEntry[]>('log')
 
 /** Names the calls from now on that were answered with a code. */
@@ -44,21 +41,17 @@ async function watchCalls() {
 }
 
 beforeAll(async () => {
-  world = await startWorld()
   phone = await world.openPhone(WITHOUT_BIOMETRICS)
   phone.on('request', overhear)
   phone.on('console', (line) => readable.push(line.text()))
   await phone.reload()
 })
-afterAll(() => world.end())
+afterAll(world.end)
 
 test('from the first start to the home page only the key of the service is fetched in clear', async () => {
   const answered = await watchCalls()
   await signIn(phone, NUMBER)
-  for (const hint of ['请设置6位数字启动密码', '请再次输入以确认']) {
-    await phone.getByText(hint).waitFor()
-    await enterPassword()
-  }
+  await choosePassword(phone, PASSWORD)
   await expect.poll(() => answered()).toEqual(expect.arrayContaining(HOME_CALLS))
   expect(calls.filter(({ fields }) => fields !== ENVELOPE)).toEqual([
     { path: 'server/public_key', fields: '' },
@@ -75,7 +68,7 @@ test('calls that meet an expired token share one refresh, and all are answered',
   // The app ends while it waits for its new token: the next start still knows its user.
   answered = await watchCalls()
   await phone.reload()
-  await enterPassword()
+  await enterPassword(phone, PASSWORD)
   await expect.poll(() => answered(401)).toEqual(expect.arrayContaining(HOME_CALLS))
   const refused = await answered(401)
   await world.order('clear', {})

@@ -43,6 +43,18 @@ export async function signIn(phone: Page, number: string): Promise<void> {
   await onPage(phone, 'pages/login/code').locator('input').fill('1234')
 }
 
+/** Into the boxes of the lock. */
+export const enterPassword = (phone: Page, digits: string) =>
+  onPage(phone, 'pages/auth/index').locator('input').fill(digits)
+
+/** What a first sign-in asks of somebody whose phone knows no biometrics. */
+export async function choosePassword(phone: Page, digits: string): Promise<void> {
+  for (const hint of ['请设置6位数字启动密码', '请再次输入以确认']) {
+    await phone.getByText(hint).waitFor()
+    await enterPassword(phone, digits)
+  }
+}
+
 /** The built app, its services and any number of phones, each with a store of its own that outlives its browser. */
 export async function startWorld() {
   const folder = await mkdtemp(join(tmpdir(), 'mivra-'))
