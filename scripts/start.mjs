@@ -3,37 +3,31 @@ import { spawn } from 'node:child_process'
 import { createServer } from 'node:net'
 import { ensurePackages } from './packages.mjs'
 
-const port = process.env.PORT ?? '5173'
-const backendPort = process.env.BACKEND_PORT ?? '5180'
+process.env.PORT ??= '5173'
+process.env.BACKEND_PORT ??= '5180'
 
-const isFree = (number) =>
+const isFree = (port) =>
   new Promise((resolve) => {
     const probe = createServer()
     probe.once('error', () => resolve(false))
-    probe.listen(Number(number), 'localhost', () => probe.close(() => resolve(true)))
+    probe.listen(port, 'localhost', () => probe.close(() => resolve(true)))
   })
 
-for (const [name, number] of [
-  ['PORT', port],
-  ['BACKEND_PORT', backendPort],
-]) {
-  if (await isFree(number)) continue
-  console.error(
-    `Port ${number} is taken. Choose another with ${name}=…, for example: ${name}=${Number(number) + 100} npm start`,
-  )
+for (const name of ['PORT', 'BACKEND_PORT']) {
+  const port = Number(process.env[name])
+  if (await isFree(port)) continue
+  console.error(`Port ${port} is taken. Choose another, for example: ${name}=${port + 100} npm start`)
   process.exit(1)
 }
 
 ensurePackages()
 
-const env = { ...process.env, PORT: port, BACKEND_PORT: backendPort }
-const services = spawn(process.execPath, ['--import', 'tsx', 'backend/main.ts'], { stdio: 'inherit', env })
+const services = spawn(process.execPath, ['--import', 'tsx', 'backend/main.ts'], { stdio: 'inherit' })
 
 const { createServer: createApp } = await import('vite')
-Object.assign(process.env, env)
-const app = await createApp({ logLevel: 'warn', mode: 'development' })
+const app = await createApp({ logLevel: 'warn' })
 await app.listen()
-console.log(`Mivra is open at http://localhost:${port}`)
+console.log(`Mivra is open at http://localhost:${process.env.PORT}`)
 
 let isEnding = false
 async function end(code) {
