@@ -11,7 +11,7 @@ const UNCOMPRESSED = 4
 /** The server's key comes bare, or in a DER frame that ends with it. */
 function readPublicKey(text: string): Uint8Array<ArrayBuffer> {
   if (!text) throw new Error('Server Public Key is empty')
-  const point = decoded(text).slice(-POINT_LENGTH)
+  const point = bytesOf(text).slice(-POINT_LENGTH)
   if (!point.length) throw new Error('Failed to decode Server Public Key from Base64')
   if (point[0] !== UNCOMPRESSED || point.length < POINT_LENGTH) {
     throw new Error('Invalid Server Public Key format (expected uncompressed P-256 starting with 0x04)')
@@ -19,7 +19,7 @@ function readPublicKey(text: string): Uint8Array<ArrayBuffer> {
   return point
 }
 
-function decoded(text: string): Uint8Array<ArrayBuffer> {
+function bytesOf(text: string): Uint8Array<ArrayBuffer> {
   try {
     return fromBase64(text)
   } catch {
