@@ -9,6 +9,7 @@ const executablePath = findChromium()
 /** Units run in the engine that carries the app, the played services and journeys in Node. */
 export default defineConfig((environment) => ({
   test: {
+    silent: 'passed-only',
     projects: [
       mergeConfig(viteConfig({ ...environment, mode: 'test' }), {
         server: { strictPort: false },
