@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import type { Plugin } from 'vite'
 import { PLAYED_MAP_KEY } from '../contract/places.ts'
 
@@ -21,7 +22,6 @@ export function servedSettings(backendPort = process.env.BACKEND_PORT ?? '5180')
     configurePreviewServer({ middlewares, config }) {
       middlewares.use(async (request, response, next) => {
         if (request.url?.split('?')[0] !== '/') return next()
-        const { readFile } = await import('node:fs/promises')
         response.setHeader('Content-Type', 'text/html; charset=utf-8')
         response.end(withSettings(await readFile(`${config.build.outDir}/index.html`, 'utf8')))
       })
