@@ -9,11 +9,12 @@ interface Note {
 type Answer = ListPage<Note> | undefined
 
 /** A service whose answers come when the test says so. */
-let asked: { cursor: string; answer: (page?: Answer) => Promise<void> }[] = []
-const fetch = (cursor: string) =>
+let asked: { cursor: string; question: string; answer: (page?: Answer) => Promise<void> }[] = []
+const fetch = (cursor: string, question: string) =>
   new Promise<Answer>((resolve) =>
     asked.push({
       cursor,
+      question,
       answer: async (page) => {
         resolve(page)
         await vi.advanceTimersByTimeAsync(0)
@@ -22,7 +23,7 @@ const fetch = (cursor: string) =>
   )
 const page = (ids: string, next?: string): ListPage<Note> => ({ items: [...ids].map((id) => ({ id })), next })
 const newList = (options = {}) => {
-  const list = effectScope().run(() => usePagedList<Note>({ fetch, ...options }))!
+  const list = effectScope().run(() => usePagedList<Note, string>({ fetch, ...options }))!
   return { ...list, shown: () => list.items.value.map(({ id }) => id).join('') }
 }
 
@@ -88,6 +89,32 @@ test('an answer to a question that no longer stands is dropped', async () => {
   await asked[3]!.answer(page('first', 'c2'))
   await asked[2]!.answer(page('second'))
   expect(shown()).toBe('first')
+})
+
+test('further pages go with the question that filled the list, also when a newer one has failed', async () => {
+  let question = 'sea'
+  const { loadMore, renew, shown } = newList({ question: () => question })
+  void loadMore()
+  await asked[0]!.answer(page('ab', 'c1'))
+  question = 'hills'
+  void renew()
+  await asked[1]!.answer()
+  void loadMore()
+  await asked[2]!.answer(page('c'))
+  expect(asked.map(({ cursor, question }) => cursor + question)).toEqual(['sea', 'hills', 'c1sea'])
+  expect(shown()).toBe('abc')
+})
+
+test('a pull ends, also when something else renews the list meanwhile', async () => {
+  const { loadMore, refresh, renew, refreshing } = newList()
+  void loadMore()
+  await asked[0]!.answer(page('ab'))
+  void refresh()
+  void renew()
+  expect(refreshing.value).toBe(true)
+  for (const { answer } of asked.slice(1)) await answer(page('ab'))
+  await vi.advanceTimersByTimeAsync(150)
+  expect(refreshing.value).toBe(false)
 })
 
 test('a page that is known shows at once; the next one waits until it has been renewed', async () => {

@@ -1,4 +1,5 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
+import { pause } from '@/kit/pause'
 
 export interface ListPage<Item> {
   items?: Item[]
@@ -6,9 +7,11 @@ export interface ListPage<Item> {
   next?: string
 }
 
-interface PagedListOptions<Item> {
+interface PagedListOptions<Item, Question> {
   /** Asks the service; the first page has an empty cursor. Nothing for a failure, of which the person has heard. */
-  fetch: (cursor: string) => Promise<ListPage<Item> | undefined>
+  fetch: (cursor: string, question: Question) => Promise<ListPage<Item> | undefined>
+  /** What a first page is asked for. Further pages go with the question that filled the list. */
+  question?: () => Question
   /** A page as it is known from earlier. A first page from here shows at once and is then asked for anew. */
   recall?: (cursor: string) => ListPage<Item> | undefined
   /** A page with fewer items is the last one, whatever its cursor says. */
@@ -22,12 +25,16 @@ export type ListState = 'ready' | 'loading' | 'ended' | 'failed'
 
 type Change<Item> = (items: Item[]) => Item[]
 
+/** Where a page begins, and what it is asked for. */
+interface Place<Question> {
+  cursor: string
+  question: Question
+}
+
 /** Between a page that was at hand and the question whether it still holds, in ms. */
 const RENEWAL_DELAY = 180
 /** How long a refresh shows after its end, in ms. */
 const SETTLING = 150
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 /**
  * A list that comes page by page.
@@ -42,33 +49,42 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
  *
  * What fails changes nothing that shows. An answer to a question that no longer stands is dropped.
  */
-export function usePagedList<Item extends { id?: string }>(options: PagedListOptions<Item>) {
+export function usePagedList<Item extends { id?: string }, Question = void>(
+  options: PagedListOptions<Item, Question>,
+) {
   const { fetch, recall, fullPage = 1, order } = options
+  const start = (): Place<Question> => ({ cursor: '', question: options.question?.() as Question })
   const items = shallowRef<Item[]>([])
   const state = ref<ListState>('ready')
   const refreshing = ref(false)
   const changes: Change<Item>[] = []
-  let cursor = ''
+  /** Of the next page. */
+  let place = start()
   /** Grows when the list begins anew: answers to earlier questions no longer count. */
   let generation = 0
   /** The first page is being asked for while an older one shows. */
   let renewal: Promise<void> | undefined
+  let pulls = 0
 
-  function take({ items: page = [], next = '' }: ListPage<Item>, isFirst: boolean, since = changes.length) {
-    cursor = next
+  function take(
+    { items: page = [], next = '' }: ListPage<Item>,
+    { cursor, question }: Place<Question>,
+    since = changes.length,
+  ): void {
+    place = { cursor: next, question }
     state.value = next && page.length >= fullPage ? 'ready' : 'ended'
     // What was changed here while the service was being asked, its answer does not know.
     const current = changes.slice(since).reduce((list, change) => change(list), page)
-    const all = isFirst ? [...current] : [...items.value, ...current]
+    const all = cursor ? [...items.value, ...current] : [...current]
     items.value = distinct(order ? all.sort(order) : all)
   }
 
   /** Answers whether a page has come; a late one leaves no trace. */
-  async function ask(asked: string): Promise<boolean> {
+  async function ask(from: Place<Question>): Promise<boolean> {
     const [startedIn, since] = [generation, changes.length]
-    const page = await fetch(asked)
+    const page = await fetch(from.cursor, from.question)
     if (generation !== startedIn) return true
-    if (page) take(page, !asked, since)
+    if (page) take(page, from, since)
     return page !== undefined
   }
 
@@ -78,7 +94,7 @@ export function usePagedList<Item extends { id?: string }>(options: PagedListOpt
     if (state.value === 'loading') state.value = 'ready'
     const run = (async () => {
       if (delay) await pause(delay)
-      if (generation !== startedIn || (await ask(''))) return
+      if (generation !== startedIn || (await ask(start()))) return
       if (state.value === 'ready' && !items.value.length) state.value = 'failed'
     })()
     renewal = run
@@ -90,33 +106,32 @@ export function usePagedList<Item extends { id?: string }>(options: PagedListOpt
   async function loadMore(): Promise<void> {
     while (renewal) await renewal
     if (state.value === 'loading' || state.value === 'ended') return
-    const known = recall?.(cursor)
+    const from = place.cursor ? place : start()
+    const known = recall?.(from.cursor)
     if (known) {
-      const isFirst = !cursor
-      take(known, isFirst)
-      if (isFirst) void renew(RENEWAL_DELAY)
+      take(known, from)
+      if (!from.cursor) void renew(RENEWAL_DELAY)
       return
     }
     state.value = 'loading'
-    if (!(await ask(cursor))) state.value = 'failed'
+    if (!(await ask(from))) state.value = 'failed'
   }
 
   /** For a pull: the first page anew, past what is known of it. */
   async function refresh(): Promise<void> {
     if (refreshing.value || state.value === 'loading') return
+    const pull = ++pulls
     refreshing.value = true
-    const renewed = renew()
-    const startedIn = generation
-    await renewed
+    await renew()
     await pause(SETTLING)
-    if (generation === startedIn) refreshing.value = false
+    if (pull === pulls) refreshing.value = false
   }
 
   /** Empties the list for another question; `loadMore` then asks it. */
   function reset(): void {
     generation += 1
     renewal = undefined
-    cursor = ''
+    place = start()
     state.value = 'ready'
     refreshing.value = false
     items.value = []

@@ -18,9 +18,10 @@ declare module '@/kit/bus' {
 /** All topics, by a search text and an order. */
 function useAllTopics() {
   let query: { keyword: string; order_by: TopicOrderBy } = { keyword: '', order_by: TOPIC_ORDER_BY.UNKNOWN }
-  const list = usePagedList<Topic>({
-    async fetch(cursor) {
-      const [, data] = await call('topics', { ...query, limit: '20', cursor })
+  const list = usePagedList<Topic, typeof query>({
+    question: () => query,
+    async fetch(cursor, question) {
+      const [, data] = await call('topics', { ...question, limit: '20', cursor })
       return data && { items: data.topics, next: data.next_cursor }
     },
   })
