@@ -121,8 +121,10 @@ export function useMomentList() {
     })
   }
 
-  const patch = (id: string, wanted: Partial<Moment>) =>
-    change((moments) => moments.map((moment) => (moment.id === id ? { ...moment, ...wanted } : moment)))
+  const replace = (id: string, now: (former: Moment) => Moment) =>
+    change((moments) => moments.map((moment) => (moment.id === id ? now(moment) : moment)))
+
+  const patch = (id: string, wanted: Partial<Moment>) => replace(id, (moment) => ({ ...moment, ...wanted }))
 
   const remove = (id: string) => change((moments) => moments.filter((moment) => moment.id !== id))
 
@@ -130,7 +132,7 @@ export function useMomentList() {
   function put(moment: Moment): void {
     const isListed = list.items.value.some(({ id }) => id === moment.id)
     if (!isListed) list.change((moments) => [moment, ...moments])
-    patch(moment.id!, moment)
+    replace(moment.id!, () => moment)
   }
 
   watch(

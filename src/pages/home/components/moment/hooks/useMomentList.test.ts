@@ -1,0 +1,28 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { effectScope } from 'vue'
+import { useUserStore } from '@/store/modules/user'
+import { setConfig } from '@/utils/request'
+import { useMomentList } from './useMomentList'
+
+test('a moment from another page takes the whole place of the one that shows, or the first', async () => {
+  setActivePinia(createPinia())
+  useUserStore().setUserInfo({ id: '42' })
+  const moments = [{ id: 'a', location: { name: '海边' } }, { id: 'b' }]
+  setConfig({
+    baseUrl: '',
+    useMock: true,
+    mockAdapter: () => ({ code: 200, data: { personal_moments: { moments } } }),
+    getToken: () => 'token',
+    getSession: () => 1,
+    onUnauthorized() {},
+  })
+  const { items, featuredMoments, put } = effectScope().run(useMomentList)!
+  await expect.poll(() => items.value).toEqual(moments)
+
+  const edited = { id: 'a', title: '回家', is_featured: true }
+  put(edited)
+  put({ id: 'c' })
+  expect(items.value).toEqual([{ id: 'c' }, edited, { id: 'b' }])
+  expect(featuredMoments.value).toEqual([edited])
+})
