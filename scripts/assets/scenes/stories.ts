@@ -18,7 +18,7 @@ function paper(colours: string[], mark: string) {
       [176, 210]
         .map(
           (x) =>
-            `<path d="M${x} 52V35C${x} 21 ${x + 8} 14 ${x + 21} 12V21C${x + 15} 23 ${x + 12} 27 ${x + 12} 33H${x + 24}V52Z" fill="${mark}" fill-opacity=".34"/>`,
+            `<path d="M${x} 52V35C${x} 21 ${x + 8} 14 ${x + 21} 12V21C${x + 15} 23 ${x + 12} 27 ${x + 12} 33H${x + 24}V52Z" fill="${mark}" fill-opacity=".14"/>`,
         )
         .join(''),
   }
