@@ -72,23 +72,32 @@ const measurePush = (phone: Page, url: string) =>
     return took
   }, url)
 
-/** The longest frame while a finger flings the list to its end and back. */
+/** The longest frame in which the list moved, to its end and back; between its ways the phone also answers us. */
 async function measureScroll(phone: Page, devtools: CDPSession): Promise<number> {
   await phone.evaluate(() => {
-    const longest = { frame: 0, last: performance.now() }
-    Object.assign(globalThis, { longest })
+    const list = document.querySelector('.list')!
+    const seen = { longest: 0, way: 0 }
+    Object.assign(globalThis, { seen })
+    let [last, place] = [performance.now(), list.scrollTop]
     const tick = (now: number) => {
-      longest.frame = Math.max(longest.frame, now - longest.last)
-      longest.last = now
+      const step = Math.abs(list.scrollTop - place)
+      if (step) seen.longest = Math.max(seen.longest, now - last)
+      seen.way += step
+      ;[last, place] = [now, list.scrollTop]
       requestAnimationFrame(tick)
     }
     requestAnimationFrame(tick)
   })
-  for (const way of [-40_000, -40_000, 30_000]) {
-    const fling = { x: 195, y: 500, yDistance: way, speed: 4000, gestureSourceType: 'touch' } as const
-    await devtools.send('Input.synthesizeScrollGesture', fling)
+  for (const yDistance of [-40_000, -40_000, 30_000]) {
+    // A made finger moves nothing in a browser without a window.
+    const turn = { x: 195, y: 500, yDistance, speed: 4000, gestureSourceType: 'mouse' } as const
+    await devtools.send('Input.synthesizeScrollGesture', turn)
   }
-  return phone.evaluate(() => (globalThis as unknown as { longest: { frame: number } }).longest.frame)
+  const { longest, way } = await phone.evaluate(
+    () => (globalThis as unknown as { seen: { longest: number; way: number } }).seen,
+  )
+  if (way < 100_000) throw new Error(`The list moved by ${way} px only.`)
+  return longest
 }
 
 async function measureHeap(devtools: CDPSession): Promise<number> {

@@ -15,6 +15,9 @@ export interface Shown {
   below: number
 }
 
+const isSame = (one: Shown, other: Shown): boolean =>
+  one.first === other.first && one.end === other.end && one.above === other.above && one.below === other.below
+
 export interface RowWindow {
   shown: Readonly<Ref<Shown>>
   /** The element around the drawn rows. */
@@ -93,8 +96,7 @@ export function useRowWindow(
       else if (first > wanted.first) first--
     }
     const next = part(first, end)
-    if (Object.entries(next).some(([side, value]) => shown.value[side as keyof Shown] !== value))
-      shown.value = next
+    if (!isSame(next, shown.value)) shown.value = next
     if (first !== wanted.first || end !== wanted.end) drawNextFrame()
   }
 
