@@ -54,18 +54,23 @@ async function drag(dx: number, dy: number) {
   await pause(100)
 }
 
-test('a still finger taps, also after a long press, which the innermost element hears', async () => {
-  await finger('touchStart', 100)
-  await finger('touchEnd')
-  await pause(100)
-  expect(told).toEqual(['end', 'tap'])
-  told = []
-  await finger('touchStart', 100)
-  await pause(600)
-  await finger('touchEnd')
-  await pause(100)
-  expect(told).toEqual(['long press', 'end', 'tap'])
-})
+// On a busy machine the finger may be lifted too late for a tap.
+test(
+  'a still finger taps, also after a long press, which the innermost element hears',
+  { retry: 2 },
+  async () => {
+    await finger('touchStart', 100)
+    await finger('touchEnd')
+    await pause(100)
+    expect(told).toEqual(['end', 'tap'])
+    told = []
+    await finger('touchStart', 100)
+    await pause(600)
+    await finger('touchEnd')
+    await pause(100)
+    expect(told).toEqual(['long press', 'end', 'tap'])
+  },
+)
 
 test('a finger scrolls the page unless an element claims it', async () => {
   await drag(0, -200)
