@@ -120,7 +120,8 @@ function swallowClick(): void {
   setTimeout(() => removeEventListener('click', stop, { capture: true }))
 }
 
-const keepStill = (event: Event) => {
+/** For `touchmove`: only a listener that may refuse it can keep a finger from scrolling. */
+export const keepStill = (event: Event): void => {
   if (owner && event.cancelable) event.preventDefault()
 }
 const noMenu = (event: Event) => event.preventDefault()
@@ -130,7 +131,6 @@ export const vTouch: Directive<HTMLElement, TouchHandlers> = {
   beforeMount(element, { value }) {
     bound.set(element, value)
     listenToTouch(element, () => bound.get(element) ?? {})
-    // Only a listener that may refuse it can keep a finger from scrolling.
     if (value.move) element.addEventListener('touchmove', keepStill, { passive: false })
     if (value.longPress) element.addEventListener('contextmenu', noMenu)
   },

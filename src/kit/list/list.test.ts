@@ -59,7 +59,7 @@ beforeEach(async () => {
             },
             () => h('p', { style: 'height: 60px' }),
           ),
-        header: () => h('h1', { style: 'height: 100px' }),
+        header: () => h('h1', { style: 'height: 100px; overflow-x: auto' }),
         default: ({ item }: { item: Item }) => h(Row, { item }),
       },
     ),
@@ -153,11 +153,11 @@ test('a hidden list keeps its place and its peace', async () => {
   expect(host.asked).toBe(0)
 })
 
-test('pulling refreshes beyond 60 px and closes when the host does not begin', async () => {
+test('pulling refreshes beyond 60 px, also by what scrolls sideways, and closes when the host does not begin', async () => {
   const header = document.querySelector<HTMLElement>('.refresh')!
   await swipe(200, 250)
   expect(host.refreshes).toBe(0)
-  await swipe(200, 400)
+  await swipe(50, 250)
   expect(host.pulled).toBeGreaterThan(60)
   expect(host.refreshes).toBe(1)
   host.refreshing = true

@@ -1,5 +1,5 @@
 import { inject, onBeforeUnmount, onMounted, ref, watch, type InjectionKey, type Ref } from 'vue'
-import { listenToTouch, type Touch } from '../touch'
+import { keepStill, listenToTouch, type Touch } from '../touch'
 
 /** The list around a refresh header. */
 export const SCROLLER: InjectionKey<Readonly<Ref<HTMLElement | null>>> = Symbol('scroller')
@@ -51,10 +51,11 @@ export function usePull(isRefreshing: () => boolean, on: { pull(distance: number
     if (state.value === 'pulling') enter('closed')
   }
 
-  /** At its top the list leaves downward pulls to us; everything else it scrolls itself. */
+  /** Only at its top does the list, with all that scrolls in it, wait for us before it scrolls. */
   function leavePulls() {
     const list = scroller.value!
-    list.style.touchAction = list.scrollTop <= 0 ? 'pan-x pan-down' : ''
+    const change = list.scrollTop <= 0 ? list.addEventListener : list.removeEventListener
+    change.call(list, 'touchmove', keepStill, { passive: false })
   }
 
   watch(isRefreshing, (refreshing) => enter(refreshing ? 'refreshing' : 'closed'))
@@ -68,7 +69,7 @@ export function usePull(isRefreshing: () => boolean, on: { pull(distance: number
     stop = () => {
       stopTouch()
       list.removeEventListener('scroll', leavePulls)
-      list.style.touchAction = ''
+      list.removeEventListener('touchmove', keepStill)
     }
   })
   onBeforeUnmount(() => {
