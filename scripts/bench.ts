@@ -42,7 +42,7 @@ async function openHome(): Promise<Page> {
 
 /** Notes when the first moment can be read; asking from outside would slow the phone down. */
 const watchStart = `new MutationObserver((_, observer) => {
-  if (!document.querySelector('[data-route="${HOME}"] article')) return
+  if (!document.querySelector('[data-route="${HOME}"] .row')) return
   observer.disconnect()
   requestAnimationFrame(() => setTimeout(() => (globalThis.usableAt = performance.now())))
 }).observe(document, { subtree: true, childList: true })`

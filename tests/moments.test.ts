@@ -21,7 +21,7 @@ beforeAll(async () => {
 })
 afterAll(world.end)
 
-const card = (text: string) => phone.locator('.list article', { hasText: text })
+const card = (text: string) => phone.locator('.list .row', { hasText: text })
 const cutNetwork = (isCut: boolean) => phone.context().setOffline(isCut)
 /** The service carries the next call out, and nobody hears of it. */
 const loseAnswer = (path: string) => world.order('fault', { path, times: 1, cut: 'after' })
@@ -42,7 +42,7 @@ async function scrollTo(line: string): Promise<Set<string>> {
   const seen = new Set<string>()
   const place = async () => (await phone.getByText(line).isVisible()) && phone.getByText(line).boundingBox()
   for (let box = await place(); !box || box.y > 800; box = await place()) {
-    for (const text of await phone.locator('.list article').allInnerTexts()) seen.add(text)
+    for (const text of await phone.locator('.list .row').allInnerTexts()) seen.add(text)
     await phone.mouse.wheel(0, 700)
     await phone.waitForTimeout(50)
   }
