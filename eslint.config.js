@@ -1,6 +1,8 @@
-import prettier from 'eslint-config-prettier'
-import vue from 'eslint-plugin-vue'
+import { dirname, join, relative } from 'node:path'
 import { defineConfig, globalIgnores } from 'eslint/config'
+import prettier from 'eslint-config-prettier'
+import importSort from 'eslint-plugin-simple-import-sort'
+import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
 
 // The floors of the house, lowest first: a floor imports only from itself and the floors below.
@@ -28,33 +30,53 @@ const browserGlobals = [
   'history',
 ].map((name) => ({ name, message: 'Only src/kit touches the browser.' }))
 
-const importRules = floors.map((floor, level) => ({
-  files: floor.map((folder) => `src/${folder}/**/*.{ts,vue}`),
-  ignores: ['**/*.test.ts'],
-  rules: {
-    'no-restricted-imports': [
-      'error',
-      {
-        patterns: [
-          {
-            group: [...floors.slice(level + 1).flat(), 'App.vue', 'main'].map((above) => `@/${above}`),
-            message: 'Imports go down the house, never up.',
-          },
-          {
-            group: ['parts', 'hooks', 'services'].map((folder) => `@/pages/**/${folder}/**`),
-            message: "Take only what the other page's index.ts offers.",
-          },
-        ],
-      },
-    ],
+const levelOf = (file) => {
+  if (['src/App.vue', 'src/main.ts', 'src/boot.ts', 'src/pages.ts'].includes(file)) return floors.length
+  return floors.findIndex((floor) => floor.some((folder) => file.startsWith(`src/${folder}/`)))
+}
+
+/** Judges where an import leads, however it is written. */
+const floorRule = {
+  create(context) {
+    const importer = relative(import.meta.dirname, context.filename)
+    const check = ({ source }) => {
+      const path = String(source?.value ?? '')
+      if (!path.startsWith('@/') && !path.startsWith('.')) return
+      const target = path.startsWith('@/') ? `src/${path.slice(2)}` : join(dirname(importer), path)
+      if (levelOf(target) > levelOf(importer)) {
+        context.report({ node: source, message: 'Imports go down the house, never up.' })
+      }
+      const page = /^(src\/pages\/.+?)\/(parts|hooks|services)\//.exec(target)?.[1]
+      if (page && !importer.startsWith(`${page}/`) && !importer.startsWith(`${page}.`)) {
+        context.report({ node: source, message: "Take only what the other page's index.ts offers." })
+      }
+    }
+    return {
+      ImportDeclaration: check,
+      ImportExpression: check,
+      ExportNamedDeclaration: check,
+      ExportAllDeclaration: check,
+    }
   },
-}))
+}
 
 export default defineConfig(
   globalIgnores(['dist', '.data', 'public']),
   ts.configs.recommended,
   vue.configs['flat/recommended'],
   { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },
+  {
+    files: ['src/**/*.{ts,vue}'],
+    ignores: ['**/*.test.ts', 'src/testing/**'],
+    plugins: { house: { rules: { floors: floorRule } } },
+    languageOptions: { parserOptions: { project: 'tsconfig.json', extraFileExtensions: ['.vue'] } },
+    rules: { 'house/floors': 'error', '@typescript-eslint/no-floating-promises': 'error' },
+  },
+  {
+    files: ['{src,tests,scripts}/**'],
+    plugins: { 'import-sort': importSort },
+    rules: { 'import-sort/imports': ['error', { groups: [['^\\u0000', '^@?\\w', '^@/', '^\\.']] }] },
+  },
   {
     rules: {
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
@@ -69,6 +91,5 @@ export default defineConfig(
     rules: { 'no-restricted-globals': ['error', ...browserGlobals] },
   },
   { files: ['src/**'], ignores: ['src/kit/log.ts'], rules: { 'no-console': 'error' } },
-  importRules,
   prettier,
 )

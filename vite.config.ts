@@ -1,9 +1,9 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
+import manifest from './package.json' with { type: 'json' }
 import { appFont } from './scripts/app-font.ts'
 import { layoutUnits } from './scripts/layout-units.ts'
 import { servedSettings } from './scripts/served-settings.ts'
-import manifest from './package.json' with { type: 'json' }
 
 /**
  * What every page needs comes in a few pieces: a phone opens those faster than forty. The kit stands alone, because

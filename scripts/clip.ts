@@ -1,8 +1,8 @@
 // Films the moving picture of the played community into backend/seed/clip.mp4.
 // node scripts/run.mjs scripts/clip.ts
+import { renderAsync } from '@resvg/resvg-js'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { renderAsync } from '@resvg/resvg-js'
 import { chromium } from 'playwright-core'
 import { drawClipFrame } from '../backend/seed/pictures'
 import { findChromium } from './chromium.mjs'

@@ -1,9 +1,10 @@
 import '@/utils/polyfill'
 import '@chinese-fonts/dymh/dist/DouyinSansBold/result.css'
+import '@/kit/stand-ins'
+import './pages'
 import { createApp } from 'vue'
 import { initAppChannel } from '@/config/env'
 import { runApp } from '@/kit/app'
-import '@/kit/stand-ins'
 import { createStores } from '@/store'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { useEncryptionStore } from '@/store/modules/encryption'
@@ -17,7 +18,6 @@ import {
   watchPickers,
 } from '@/utils/interceptors'
 import App from './App.vue'
-import './pages'
 
 // The order is fixed: each step relies on the ones before it, and the App on all of them.
 installToastFilter()

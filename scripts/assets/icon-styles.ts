@@ -1,4 +1,4 @@
-import { iconShapes, linearGradient, palette, type IconWeight, type Picture } from './kit.ts'
+import { iconShapes, type IconWeight, linearGradient, palette, type Picture } from './kit.ts'
 
 /** The family's shapes are drawn in a box this wide. */
 const BOX = 256

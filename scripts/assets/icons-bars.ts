@@ -1,6 +1,6 @@
 // Navigation bars, rows, ticks and marks that many pages share.
 import { accentGradient, disc, glyph, icon, smile } from './icon-styles.ts'
-import { palette, type Assets } from './kit.ts'
+import { type Assets, palette } from './kit.ts'
 
 const { accent, text, white, grey, greyLight, danger } = palette
 

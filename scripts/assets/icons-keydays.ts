@@ -10,7 +10,7 @@ import {
   tile,
   tinted,
 } from './icon-styles.ts'
-import { linearGradient, palette, type Assets } from './kit.ts'
+import { type Assets, linearGradient, palette } from './kit.ts'
 
 const { accent, text, white, grey, greyLight, amber, danger } = palette
 const privateAccent = palette.private

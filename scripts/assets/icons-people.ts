@@ -1,6 +1,6 @@
 // The user, settings and heirs.
 import { accentGradient, disc, glyph, icon, mint, tile, tinted, zoomed } from './icon-styles.ts'
-import { palette, type Assets } from './kit.ts'
+import { type Assets, palette } from './kit.ts'
 
 const { accent, text, white, amber, danger } = palette
 

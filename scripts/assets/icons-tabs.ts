@@ -1,7 +1,7 @@
 // The tabs: still at rest, outlined; chosen, filled, after a short move that ends in the same look.
 import { accentGradient, disc, glyph, icon } from './icon-styles.ts'
-import { palette, type Assets } from './kit.ts'
-import { bounce, box, circle, lottie, still, stills, type Part } from './motion.ts'
+import { type Assets, palette } from './kit.ts'
+import { bounce, box, circle, lottie, type Part, still, stills } from './motion.ts'
 
 const SIZE = 48
 const STROKE = 4

@@ -1,6 +1,6 @@
 // The vault: deep blue, with cyan glints.
 import { cyan, glyph, icon, tile, tinted, vaultGradient, zoomed } from './icon-styles.ts'
-import { linearGradient, palette, type Assets } from './kit.ts'
+import { type Assets, linearGradient, palette } from './kit.ts'
 
 const { vault: blue, glint, white, grey, text } = palette
 

@@ -1,8 +1,8 @@
 // Renders the pictures of public/static from the sources beside this file.
 // npm run assets [-- PART-OF-A-PATH ...] [--sheet]
+import { Resvg } from '@resvg/resvg-js'
 import { mkdir, readdir, stat, writeFile } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path'
-import { Resvg } from '@resvg/resvg-js'
 import sharp from 'sharp'
 import type { Assets, Film, Picture } from './kit.ts'
 import { showSheet } from './sheet.ts'

@@ -1,6 +1,6 @@
+import * as fontkit from 'fontkit'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import * as fontkit from 'fontkit'
 
 /** A picture as it is shown: 750 lu span the phone's width, and `svg` is drawn in a box of width x height. */
 export interface Picture {

@@ -1,10 +1,16 @@
 import { closeSplash } from '@/kit/app'
 import { pageList, redirectTo } from '@/kit/pages'
-import { insist } from '@/utils/insist'
 import { clearLaunchPageActive, isLogoutRestartGuardActive, readStoredSession } from '@/utils/logout-state'
 import { guardedRedirectTo } from '@/utils/navigation'
-import { clearRouting, forgetSavedRoute, markRouting, routingSince, savedRoute } from '@/utils/start-route'
-import { isBackgroundAuthEnabled } from '@/utils/startup-password'
+import { insist } from '@/utils/navigation/insist'
+import {
+  clearRouting,
+  forgetSavedRoute,
+  markRouting,
+  routingSince,
+  savedRoute,
+} from '@/utils/navigation/start-route'
+import { isBackgroundAuthEnabled } from '@/utils/session/startup-password'
 
 /**
  * A stored session is led past the launch page: to the lock, to the home page, or back to the page from which the

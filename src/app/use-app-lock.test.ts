@@ -13,7 +13,7 @@ import { useAppLockStore } from '@/store/modules/app-lock'
 import { getSafeBoxToken, useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
 import { guardedNavigateTo, resetNavigationLock } from '@/utils/navigation'
-import { setBackgroundAuthEnabled } from '@/utils/startup-password'
+import { setBackgroundAuthEnabled } from '@/utils/session/startup-password'
 import { useAppLock } from './use-app-lock'
 
 const AUTH = 'pages/auth/index'

@@ -1,14 +1,14 @@
 import { ref } from 'vue'
 import { consumePermissionSettingsReturn } from '@/hooks/permission'
 import { bus } from '@/kit/bus'
-import { intercept, pageList, parseAddress, type ListedPage } from '@/kit/pages'
+import { intercept, type ListedPage, pageList, parseAddress } from '@/kit/pages'
 import { closeLayers } from '@/kit/screens'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
-import { insist } from '@/utils/insist'
 import { guardedNavigateTo, guardedRedirectTo } from '@/utils/navigation'
-import { isBackgroundAuthEnabled } from '@/utils/startup-password'
+import { insist } from '@/utils/navigation/insist'
+import { isBackgroundAuthEnabled } from '@/utils/session/startup-password'
 import { timeWindow } from '@/utils/time-window'
 
 declare module '@/kit/bus' {

@@ -8,10 +8,10 @@ import { logger } from '@/kit/log'
 import { useEncryptionStore } from '@/store/modules/encryption'
 import { useUserStore } from '@/store/modules/user'
 import { analytics } from '@/utils/analytics'
-import { resolveOaid } from '@/utils/oaid'
 import { startPermissionRequestListener } from '@/utils/permission-request-listener'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 import { call } from '@/utils/request'
+import { resolveOaid } from '@/utils/request/oaid'
 import { getSystemInfoCached, refreshSystemInfoAsync } from '@/utils/system-info'
 
 const log = logger('[App]')

@@ -1,11 +1,11 @@
 import { ensurePermission } from '@/hooks/permission'
-import { usePush, type PushMessage } from '@/hooks/use-push'
+import { type PushMessage, usePush } from '@/hooks/use-push'
 import { bus } from '@/kit/bus'
 import { pageList, switchTab } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
-import { insist } from '@/utils/insist'
 import { guardedNavigateTo } from '@/utils/navigation'
+import { insist } from '@/utils/navigation/insist'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 
 const ASKED_KEY = 'varnel:startup:push_permission_requested'

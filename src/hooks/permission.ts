@@ -1,7 +1,7 @@
 import { bus } from '@/kit/bus'
 import { showModal } from '@/kit/dialogs'
 import { logger } from '@/kit/log'
-import { IOS_STATUS, permissions, type Facility } from '@/kit/permissions'
+import { type Facility, IOS_STATUS, permissions } from '@/kit/permissions'
 import { info, notificationsAllowed, openAppSettings, osName } from '@/kit/system'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { timeWindow } from '@/utils/time-window'

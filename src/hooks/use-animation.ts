@@ -1,4 +1,4 @@
-import { onScopeDispose, toValue, type MaybeRefOrGetter } from 'vue'
+import { type MaybeRefOrGetter, onScopeDispose, toValue } from 'vue'
 import { elementOf, type Target } from '@/kit/elements'
 import { logger } from '@/kit/log'
 import { plugin } from '@/kit/plugins'

@@ -1,8 +1,8 @@
-import { biometrics, type BiometricMode } from '@/kit/biometrics'
+import { type BiometricMode, biometrics } from '@/kit/biometrics'
 import { logger } from '@/kit/log'
 import { plugin, type Plugins } from '@/kit/plugins'
 import { osName } from '@/kit/system'
-import { getStartupAuthMethod, type StartupAuthMethod } from '@/utils/startup-password'
+import { getStartupAuthMethod, type StartupAuthMethod } from '@/utils/session/startup-password'
 import { within } from '@/utils/within'
 
 export type { BiometricMode }

@@ -135,11 +135,8 @@ export function usePush() {
     return new Promise((resolve) => push.setBadge(count, ({ success }) => resolve(success === true)))
   }
 
-  const stop = bus.on('user:login-success', () => void registerForUser())
-  onScopeDispose(() => {
-    stop()
-    onMessage = onToken = undefined
-  })
+  bus.on('user:login-success', () => void registerForUser())
+  onScopeDispose(() => (onMessage = onToken = undefined))
 
   return {
     status,

@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, type Ref } from 'vue'
+import { onScopeDispose, type Ref, ref } from 'vue'
 import * as keyboard from '@/kit/keyboard'
 
 /** In px, 0 while the keyboard is down. */

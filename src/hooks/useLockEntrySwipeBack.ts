@@ -1,4 +1,4 @@
-import { watch, type Ref } from 'vue'
+import { type Ref, watch } from 'vue'
 import { onShow, setPopGesture } from '@/kit/pages'
 
 /** A lock or a full-screen viewer inside a page must not be swiped away with the page while one of its flags is on. */

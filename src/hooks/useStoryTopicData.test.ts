@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { effectScope } from 'vue'
 import { bus } from '@/kit/bus'
 import { controls } from '@/kit/controls'
-import { setConfig, type AnswerBody } from '@/utils/request'
+import { type AnswerBody, setConfig } from '@/utils/request'
 import { useStoryTopicData } from './useStoryTopicData'
 
 const topics = [

@@ -1,5 +1,5 @@
-import { MOMENT_BIZ, type Moment } from '@contract/moments'
-import { TOPIC_BIZ, TOPIC_ORDER_BY, type Topic, type TopicBiz, type TopicOrderBy } from '@contract/topics'
+import { type Moment, MOMENT_BIZ } from '@contract/moments'
+import { type Topic, TOPIC_BIZ, TOPIC_ORDER_BY, type TopicBiz, type TopicOrderBy } from '@contract/topics'
 import { shallowRef } from 'vue'
 import { bus } from '@/kit/bus'
 import { pageState } from '@/kit/pages'
@@ -7,7 +7,7 @@ import { atOnce } from '@/utils/at-once'
 import { guardedNavigateTo } from '@/utils/navigation'
 import { call } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
-import { usePagedList } from './usePagedList'
+import { usePagedList } from './list/usePagedList'
 
 declare module '@/kit/bus' {
   interface BusEvents {

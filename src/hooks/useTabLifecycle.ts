@@ -1,4 +1,4 @@
-import { computed, inject, onScopeDispose, provide, readonly, ref, type InjectionKey, type Ref } from 'vue'
+import { computed, inject, type InjectionKey, onScopeDispose, provide, readonly, type Ref, ref } from 'vue'
 import { logger } from '@/kit/log'
 
 export type HomeTabKey = 'moment' | 'keyDay' | 'story' | 'user'

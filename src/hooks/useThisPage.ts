@@ -1,6 +1,6 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 import { onHide, onShow } from '@/kit/pages'
-import { insist } from '@/utils/insist'
+import { insist } from '@/utils/navigation/insist'
 import { toastHelper } from '@/utils/toast'
 
 /** What a page starts ends with it, and never touches another page. */

@@ -1,4 +1,4 @@
-import { onBeforeMount, type App } from 'vue'
+import { type App, onBeforeMount } from 'vue'
 import { controlled, offerRaise } from './controls'
 import { shielded } from './errors'
 import { rest } from './one-window'

@@ -1,3 +1,4 @@
+import { getCurrentScope, onScopeDispose } from 'vue'
 import { trace } from './controls'
 import { copyOf } from './copy'
 import { attempt, shielded } from './errors'
@@ -15,10 +16,13 @@ type Payload<N extends Name> = BusEvents[N] extends void ? [] : [payload: BusEve
 
 const listeners = new Map<PropertyKey, Set<(payload: never) => void>>()
 
+/** Listens until the component, hook or store that asked for it ends, or until the answered function is called. */
 function on<N extends Name>(name: N, listener: Listener<N>): () => void {
   const set = listeners.get(name) ?? new Set()
   listeners.set(name, set.add(listener))
-  return () => off(name, listener)
+  const stop = () => off(name, listener)
+  if (getCurrentScope()) onScopeDispose(stop)
+  return stop
 }
 
 function off<N extends Name>(name: N, listener: Listener<N>): void {

@@ -1,7 +1,7 @@
-import { closeDialog, closeToast, showDialog, showToast as showVantToast, type ToastType } from 'vant'
 import 'vant/es/dialog/style/index'
 import 'vant/es/toast/style/index'
 import './dialogs.css'
+import { closeDialog, closeToast, showDialog, showToast as showVantToast, type ToastType } from 'vant'
 import { controlled, controlledAsync, trace } from './controls'
 import { runIntercepted } from './interceptors'
 import { takeBackKey } from './screens'

@@ -48,7 +48,7 @@ export function interceptedAsync<A extends unknown[], R>(operation: string, run:
   return (...args: A): Promise<R> =>
     new Promise<R>((resolve, reject) => {
       runIntercepted<R>(operation, args[0], { success: resolve, fail: reject }, (told) => {
-        run(...args)
+        void run(...args)
           .then(told.success, told.fail)
           .finally(told.complete)
       })

@@ -1,5 +1,5 @@
 import { whileAway } from './app'
-import { behaviourOf, controlled, controlledAsync, type Behaviour } from './controls'
+import { type Behaviour, behaviourOf, controlled, controlledAsync } from './controls'
 import { shielded } from './errors'
 
 /** What a phone guards. */

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { cdp } from 'vitest/browser'
-import { createApp, h, withDirectives, type App } from 'vue'
+import { type App, createApp, h, withDirectives } from 'vue'
 import { pause } from './pause'
-import { vTouch, type Touch } from './touch'
+import { type Touch, vTouch } from './touch'
 
 const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number, y = 50) =>
   cdp().send('Input.dispatchTouchEvent', {

@@ -1,4 +1,4 @@
-import { SEALING_INFO, type Answer, type SealedRequest } from '@contract/envelope'
+import { type Answer, type SealedRequest, SEALING_INFO } from '@contract/envelope'
 import { setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { bus } from '@/kit/bus'

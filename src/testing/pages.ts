@@ -1,5 +1,5 @@
 import { createPinia } from 'pinia'
-import { createApp, defineComponent, h, type Component } from 'vue'
+import { type Component, createApp, defineComponent, h } from 'vue'
 import { runApp } from '@/kit/app'
 import { controls } from '@/kit/controls'
 import { defineRoutes, pageList, reLaunch } from '@/kit/pages'

@@ -1,7 +1,7 @@
 // Tells the types of what `cdp()` can be sent.
+import '@/styles/base.css'
 import type {} from '@vitest/browser-playwright'
 import { openStorage } from '@/kit/storage'
-import '@/styles/base.css'
 
 // Test files run side by side in one browser: each has databases of its own.
 const run = crypto.randomUUID()

@@ -1,10 +1,10 @@
-import { beforeEach, expect, test } from 'vitest'
-import { controls } from '@/kit/controls'
 import '@/kit/stand-ins'
+import { beforeEach, expect, test } from 'vitest'
 import { getChannelHeaderValue, resolveRuntimeAppChannel } from '@/config/env'
-import { deviceHeaders, deviceName } from './device-headers'
-import { extractOaid, resolveOaid } from './oaid'
+import { controls } from '@/kit/controls'
 import { grantPrivacyConsent } from './privacy-consent'
+import { deviceHeaders, deviceName } from './request/device-headers'
+import { extractOaid, resolveOaid } from './request/oaid'
 import { getSystemInfoCached } from './system-info'
 
 const asked = () =>

@@ -1,4 +1,4 @@
-import { SEALING_INFO, type SealedAnswer, type SealedRequest } from '@contract/envelope'
+import { type SealedAnswer, type SealedRequest, SEALING_INFO } from '@contract/envelope'
 import { agreeOnSecret, deriveKey, fromBase64, randomBytes, seal, toBase64, unseal } from '@/kit/crypto'
 
 /** ECIES over P-256 with HKDF-SHA-256 and AES-256-GCM; every call has keys of its own. */

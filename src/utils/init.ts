@@ -3,18 +3,18 @@ import { EnvConfig } from '@/config/env'
 import { globalData } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { storage } from '@/kit/storage'
-import { deviceHeaders } from './device-headers'
-import { handleTokenInvalid, isSessionEnding } from './end-session'
-import { getCachedOaid, resolveOaid } from './oaid'
-import { askForRealName } from './real-name-prompt'
 import {
-  refreshTokenAcrossEngines,
-  setConfig,
   type AnswerBody,
+  refreshTokenAcrossEngines,
   type RequestConfig,
   type RequestOptions,
+  setConfig,
 } from './request'
-import { sealedCalls, type ServerKey } from './sealed-calls'
+import { deviceHeaders } from './request/device-headers'
+import { getCachedOaid, resolveOaid } from './request/oaid'
+import { sealedCalls, type ServerKey } from './request/sealed-calls'
+import { handleTokenInvalid, isSessionEnding } from './session/end-session'
+import { askForRealName } from './session/real-name-prompt'
 import { getSystemInfoCached } from './system-info'
 import { toastHelper } from './toast'
 

@@ -1,9 +1,9 @@
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
-import { intercept, pageList, parseAddress, type Navigation } from '@/kit/pages'
+import { intercept, type Navigation, pageList, parseAddress } from '@/kit/pages'
 import { plugin } from '@/kit/plugins'
 import { analytics } from './analytics'
-import { setErrorReporter, type ErrorRecord } from './global-error'
+import { type ErrorRecord, setErrorReporter } from './global-error'
 import { hasPrivacyConsent } from './privacy-consent'
 
 const log = logger('[Interceptors]')

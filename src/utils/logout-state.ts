@@ -1,7 +1,7 @@
 import { attempt } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { storage } from '@/kit/storage'
-import { clearRouting, forgetSavedRoute, routingSince } from './start-route'
+import { clearRouting, forgetSavedRoute, routingSince } from './navigation/start-route'
 
 /** The few facts that must outlive a logout and the restart that follows it. */
 const RESTART_GUARD_AT = 'varnel:logout:restart_guard_at'

@@ -6,7 +6,7 @@ import { logger } from '@/kit/log'
 import type { Size } from '@/kit/media'
 import { storage } from '@/kit/storage'
 import { buildCacheScope } from './cache-scope'
-import { originalAddress, stillOf } from './media-address'
+import { originalAddress, stillOf } from './moment/media-address'
 
 /** One change of a story that the feeds take over without loading again. */
 export interface StoryFeedPatch {

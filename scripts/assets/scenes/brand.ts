@@ -1,4 +1,4 @@
-import { iconShapes, linearGradient, palette, radialGradient, text, textWidth, type Assets } from '../kit.ts'
+import { type Assets, iconShapes, linearGradient, palette, radialGradient, text, textWidth } from '../kit.ts'
 import { dragon, dragonFills } from '../mascot.ts'
 import { at, cloud, glint, glow, heart } from '../scenery.ts'
 

@@ -1,4 +1,4 @@
-import { linearGradient, palette, type Assets } from '../kit.ts'
+import { type Assets, linearGradient, palette } from '../kit.ts'
 import { dragon, dragonFills } from '../mascot.ts'
 import { cloud, fadeOut, glint, glow, shadow } from '../scenery.ts'
 

@@ -1,4 +1,4 @@
-import { linearGradient, palette, radialGradient, type Assets } from '../kit.ts'
+import { type Assets, linearGradient, palette, radialGradient } from '../kit.ts'
 import { at, cloud, glint, glow, heart } from '../scenery.ts'
 
 /** Stars that stand where a steady hand strewed them. */

@@ -1,5 +1,5 @@
 import { smile } from '../icon-styles.ts'
-import { linearGradient, palette, radialGradient, text, type Assets } from '../kit.ts'
+import { type Assets, linearGradient, palette, radialGradient, text } from '../kit.ts'
 import { dragonFills, dragonHead } from '../mascot.ts'
 import { at, cloud, fadeOut, glint, glow, heart, shadow } from '../scenery.ts'
 

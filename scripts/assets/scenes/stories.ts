@@ -1,4 +1,4 @@
-import { linearGradient, palette, text, type Assets } from '../kit.ts'
+import { type Assets, linearGradient, palette, text } from '../kit.ts'
 import { dragon, dragonFills, dragonHead } from '../mascot.ts'
 import { at, cloud, glint, glow, heart, shadow } from '../scenery.ts'
 

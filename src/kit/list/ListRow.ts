@@ -2,12 +2,12 @@ import {
   defineComponent,
   h,
   inject,
+  type InjectionKey,
   onBeforeUnmount,
   onMounted,
+  type PropType,
   provide,
   shallowRef,
-  type InjectionKey,
-  type PropType,
   type VNode,
 } from 'vue'
 import type { Key, RowWindow } from './row-window'

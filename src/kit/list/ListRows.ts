@@ -1,5 +1,5 @@
-import { defineComponent, h, onMounted, onUpdated, watch, type PropType } from 'vue'
-import { ListRow, type DrawRow, type RowState } from './ListRow'
+import { defineComponent, h, onMounted, onUpdated, type PropType, watch } from 'vue'
+import { type DrawRow, ListRow, type RowState } from './ListRow'
 import type { Key, RowWindow } from './row-window'
 
 /** The rows near the view, with room above and below them for the others. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { cdp } from 'vitest/browser'
-import { createApp, defineComponent, h, nextTick, reactive, ref, type App, type Component } from 'vue'
-import { RecycleList, RefreshHeader, rowState, type RecycleListHandle } from './index'
+import { type App, type Component, createApp, defineComponent, h, nextTick, reactive, ref } from 'vue'
+import { RecycleList, type RecycleListHandle, RefreshHeader, rowState } from './index'
 
 interface Item {
   id: number

@@ -1,4 +1,4 @@
-import { inject, onBeforeUnmount, onMounted, ref, watch, type InjectionKey, type Ref } from 'vue'
+import { inject, type InjectionKey, onBeforeUnmount, onMounted, type Ref, ref, watch } from 'vue'
 import { keepStill, listenToTouch, type Touch } from '../touch'
 
 /** The list around a refresh header. */

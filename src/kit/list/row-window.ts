@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted, shallowRef, watch, type Ref } from 'vue'
+import { onBeforeUnmount, onMounted, type Ref, shallowRef, watch } from 'vue'
 
 /** How much is drawn beyond each edge of the view, in views. */
 const MARGIN = 1

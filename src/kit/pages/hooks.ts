@@ -1,6 +1,6 @@
 import { getCurrentInstance, inject, onBeforeMount, onBeforeUnmount } from 'vue'
 import type { EventChannel } from './channel'
-import { PAGE, type BackSource, type Page } from './stack'
+import { type BackSource, PAGE, type Page } from './stack'
 
 /** The page that the component being set up belongs to. */
 function usePage(): Page {

@@ -1,11 +1,11 @@
-import { KitFailure, behaviourOf, trace } from '../controls'
+import { behaviourOf, KitFailure, trace } from '../controls'
 import { shielded } from '../errors'
-import { runIntercepted, type Callbacks } from '../interceptors'
+import { type Callbacks, runIntercepted } from '../interceptors'
 import { pause } from '../pause'
-import type { EventChannel, ChannelMessages } from './channel'
+import type { ChannelMessages, EventChannel } from './channel'
 import { makePage } from './routes'
-import { enter, leave, listed, settle, topPage, type Page } from './stack'
-import { opposite, type Animation, type ClosingAnimation } from './transitions'
+import { enter, leave, listed, type Page, settle, topPage } from './stack'
+import { type Animation, type ClosingAnimation, opposite } from './transitions'
 
 export interface OpenOptions extends Callbacks<{ eventChannel: EventChannel }> {
   url: string

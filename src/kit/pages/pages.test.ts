@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { createApp, defineComponent, h, onBeforeUnmount, onMounted } from 'vue'
-import { runApp, onAppShow } from '../app'
+import { onAppShow, runApp } from '../app'
 import { controls } from '../controls'
 import {
   defineRoutes,
@@ -14,8 +14,8 @@ import {
   onUnload,
   pageList,
   pageState,
-  reLaunch,
   redirectTo,
+  reLaunch,
   useOpenerChannel,
 } from './index'
 import PageStack from './PageStack.vue'

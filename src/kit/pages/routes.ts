@@ -1,4 +1,4 @@
-import { markRaw, type Component } from 'vue'
+import { type Component, markRaw } from 'vue'
 import { KitFailure } from '../controls'
 import type { KeyboardMode } from '../keyboard'
 import { EventChannel } from './channel'

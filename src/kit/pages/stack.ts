@@ -1,4 +1,4 @@
-import { getCurrentInstance, inject, nextTick, shallowReactive, type Component, type InjectionKey } from 'vue'
+import { type Component, getCurrentInstance, inject, type InjectionKey, nextTick, shallowReactive } from 'vue'
 import { controlled } from '../controls'
 import { shielded } from '../errors'
 import { setKeyboardMode } from '../keyboard'

@@ -1,5 +1,5 @@
-import { createApp, type Component } from 'vue'
 import './screens.css'
+import { type Component, createApp } from 'vue'
 
 /**
  * Screens of the phone itself, drawn where a browser has none: they lie over everything that the app draws, look

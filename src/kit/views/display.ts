@@ -1,4 +1,4 @@
-import { readonly, ref, watch, type Ref } from 'vue'
+import { readonly, type Ref, ref, watch } from 'vue'
 import { displayAddress } from '../files'
 
 /** Addresses that an element loads as they are; all others are looked up among the app's files. */

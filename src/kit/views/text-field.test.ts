@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
-import { createApp, h, nextTick, ref, type App } from 'vue'
+import { type App, createApp, h, nextTick, ref } from 'vue'
 import InputField from './InputField.vue'
 
 const text = ref('')

@@ -1,4 +1,4 @@
-import { nextTick, onMounted, watch, type Ref } from 'vue'
+import { nextTick, onMounted, type Ref, watch } from 'vue'
 
 interface TextFieldOptions {
   /** Each change gives the field the focus or takes it. */

@@ -1,5 +1,5 @@
-import { h, type Component } from 'vue'
-import EmptyMinimalState from '@/components/EmptyMinimalState.vue'
+import { type Component, h } from 'vue'
+import EmptyMinimalState from '@/components/list/EmptyMinimalState.vue'
 import type { HomeTabKey } from '@/hooks/useTabLifecycle'
 
 /** What the home page asks of its panes; each exposes what it has. */

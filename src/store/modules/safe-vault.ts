@@ -3,7 +3,7 @@ import { ref } from 'vue'
 import { globalData } from '@/kit/app'
 import { logger } from '@/kit/log'
 import { storage } from '@/kit/storage'
-import { isBackgroundAuthEnabled } from '@/utils/startup-password'
+import { isBackgroundAuthEnabled } from '@/utils/session/startup-password'
 
 export interface SafeVaultItem {
   id: string

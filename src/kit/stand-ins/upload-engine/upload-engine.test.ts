@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { files } from '../../files'
 import { nativeEvents } from '../../plugins'
-import { uploadEngine, type TaskSnapshot } from './index'
+import { type TaskSnapshot, uploadEngine } from './index'
 
 const STORAGE = `${location.origin}/played-storage`
 const credential = { endpoint: STORAGE, accessKey: 'key', securityToken: 'token', bucket: 'b' }

@@ -1,7 +1,7 @@
 import { files } from '../../files'
 import { encodePicture } from '../../media/pictures'
 import type { DisposalResult, DisposeRequest, StartRequest } from './records'
-import { change, fail, saveTasks, tasks, type Task, type UploadEvent } from './tasks'
+import { change, fail, saveTasks, type Task, tasks, type UploadEvent } from './tasks'
 import { addressOf, send, TransferFailure, type Upload } from './transfer'
 
 const FRAME_QUERY = '?x-tos-process=video/snapshot,t_1000,f_jpg'

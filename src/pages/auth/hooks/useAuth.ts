@@ -7,14 +7,14 @@ import { onBackPress, onLoad, onShow, pageList, setPopGesture } from '@/kit/page
 import { useUserStore } from '@/store/modules/user'
 import { decoded } from '@/utils/decoded'
 import { guardedNavigateTo, guardedReLaunch, navigateBackWithFallback } from '@/utils/navigation'
+import { clearRouting, forgetSavedRoute } from '@/utils/navigation/start-route'
 import { clearAuthEntered, closeAuthInterval, markAuthEntered } from '@/utils/performance'
-import { clearRouting, forgetSavedRoute } from '@/utils/start-route'
 import {
   hasStartupPassword,
   mustProveBeforeNewPassword,
   noteBiometricProof,
   type StartupAuthMethod,
-} from '@/utils/startup-password'
+} from '@/utils/session/startup-password'
 import { getSystemInfoCached } from '@/utils/system-info'
 import { classifyBiometricUnavailable, isBiometricLockout } from '../biometric-errors'
 
@@ -96,7 +96,6 @@ export function useAuth() {
   onUnmounted(() => {
     if (isTimingPrompt) clearAuthEntered()
     bus.off('resume-auth:activate', activate)
-    bus.off('app:enter-background', onAppLeft)
     if (entry.value === 'resume') bus.emit('resume-auth:end')
   })
 

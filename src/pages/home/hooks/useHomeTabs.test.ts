@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createApp, defineComponent, h } from 'vue'
-import { useTabLifecycle, type HomeTabKey } from '@/hooks/useTabLifecycle'
+import { type HomeTabKey, useTabLifecycle } from '@/hooks/useTabLifecycle'
 import type { Pane } from '../panes'
 import { useHomeTabs } from './useHomeTabs'
 

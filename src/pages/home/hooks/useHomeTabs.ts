@@ -1,5 +1,5 @@
-import { markRaw, nextTick, ref, shallowReactive, type Component } from 'vue'
-import { provideTabLifecycle, type HomeTabKey } from '@/hooks/useTabLifecycle'
+import { type Component, markRaw, nextTick, ref, shallowReactive } from 'vue'
+import { type HomeTabKey, provideTabLifecycle } from '@/hooks/useTabLifecycle'
 import { analytics } from '@/utils/analytics'
 import { loadPane, type Pane } from '../panes'
 

@@ -1,5 +1,5 @@
 import { useTimeoutFn } from '@vueuse/core'
-import { watch, type Ref } from 'vue'
+import { type Ref, watch } from 'vue'
 import { BiometricAuthBridge } from '@/hooks/use-biometric'
 import { closeSplash } from '@/kit/app'
 import { logger } from '@/kit/log'

@@ -1,5 +1,5 @@
 import { useTimeoutFn } from '@vueuse/core'
-import { onBeforeUnmount, onScopeDispose, ref } from 'vue'
+import { onBeforeUnmount, ref } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { closeSplash, quit } from '@/kit/app'
 import { bus } from '@/kit/bus'
@@ -16,6 +16,7 @@ import {
   markLaunchPageActive,
 } from '@/utils/logout-state'
 import { guardedRedirectTo } from '@/utils/navigation'
+import { clearRouting, routingSince } from '@/utils/navigation/start-route'
 import {
   grantPrivacyConsent,
   hasPrivacyConsent,
@@ -23,9 +24,8 @@ import {
   reportConsentAction,
   shouldRequirePrivacyConsent,
 } from '@/utils/privacy-consent'
-import { resolveNextUrl } from '@/utils/sign-in'
-import { clearRouting, routingSince } from '@/utils/start-route'
-import { isBackgroundAuthEnabled } from '@/utils/startup-password'
+import { resolveNextUrl } from '@/utils/session/sign-in'
+import { isBackgroundAuthEnabled } from '@/utils/session/startup-password'
 import { toastHelper } from '@/utils/toast'
 import { within } from '@/utils/within'
 
@@ -153,7 +153,7 @@ export function useLaunch() {
   }
 
   onLoad(open)
-  onScopeDispose(bus.on('varnel:logout:message', say))
+  bus.on('varnel:logout:message', say)
   onBeforeUnmount(() => {
     state.value = 'gone'
     clearLaunchPageActive()

@@ -6,12 +6,12 @@ import { useUserStore } from '@/store/modules/user'
 import { guardedReLaunch } from '@/utils/navigation'
 import {
   fetchProfileAndNextUrl,
+  type LoginResult,
   mobileLogin,
   resolveNextUrl,
   sendSmsCode,
   SMS_CODE_TYPE,
-  type LoginResult,
-} from '@/utils/sign-in'
+} from '@/utils/session/sign-in'
 import { toastHelper } from '@/utils/toast'
 
 const log = logger('[Login]')

@@ -1,7 +1,7 @@
-import { MOMENT_BIZ, PSEUDO_TAG, type HomePage, type Moment, type MomentTag } from '@contract/moments'
+import { type HomePage, type Moment, MOMENT_BIZ, type MomentTag, PSEUDO_TAG } from '@contract/moments'
 import { storeToRefs } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
-import { distinct, usePagedList, type ListPage } from '@/hooks/usePagedList'
+import { distinct, type ListPage, usePagedList } from '@/hooks/list/usePagedList'
 import { useMomentTagStore } from '@/store/modules/moment-tag'
 import { useUserStore } from '@/store/modules/user'
 import {

@@ -1,6 +1,6 @@
 import { getChannelHeaderValue } from '@/config/env'
 import { systemProperty } from '@/kit/system'
-import type { SystemInfo } from './system-info'
+import type { SystemInfo } from '@/utils/system-info'
 
 const UNKNOWN_VERSION = '1.0.4'
 const MARKET_NAMES = [

@@ -1,17 +1,17 @@
 import {
+  type BackOptions,
+  type Callbacks,
   navigateBack,
   navigateTo,
+  type Navigation,
+  type OpenOptions,
   pageList,
   pageState,
   redirectTo,
   reLaunch,
-  type BackOptions,
-  type Callbacks,
-  type Navigation,
-  type OpenOptions,
   type ReplaceOptions,
 } from '@/kit/pages'
-import { toastHelper } from './toast'
+import { toastHelper } from '@/utils/toast'
 
 /**
  * The way every page moves. Until a navigation has ended no other starts, and the same one is not repeated at once:

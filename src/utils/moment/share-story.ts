@@ -1,8 +1,8 @@
 import type { Moment } from '@contract/moments'
 import { storage } from '@/kit/storage'
+import { guardedNavigateTo } from '@/utils/navigation'
+import { formatMomentDateTime } from './'
 import { picturesOf } from './media-address'
-import { formatMomentDateTime } from './moment'
-import { guardedNavigateTo } from './navigation'
 
 type ShareBlock = { type: 'text'; value: string } | { type: 'image-grid'; value: string[] }
 

@@ -1,6 +1,6 @@
 import { logger } from '@/kit/log'
 import { plugin } from '@/kit/plugins'
-import { guardedNavigateTo } from './navigation'
+import { guardedNavigateTo } from '@/utils/navigation'
 
 const TARGET = '/pages/login/realname'
 const TEXTS = {

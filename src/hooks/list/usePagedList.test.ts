@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { usePagedList, type ListPage } from './usePagedList'
+import { type ListPage, usePagedList } from './usePagedList'
 
 interface Note {
   id?: string

@@ -1,9 +1,9 @@
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
 import { pageList } from '@/kit/pages'
-import { isLogoutRestartPending } from './logout'
-import { isLaunchPageActive, isLogoutRestartGuardActive, storeLogoutMessage } from './logout-state'
-import { toastHelper } from './toast'
+import { isLogoutRestartPending } from '@/utils/logout'
+import { isLaunchPageActive, isLogoutRestartGuardActive, storeLogoutMessage } from '@/utils/logout-state'
+import { toastHelper } from '@/utils/toast'
 
 declare module '@/kit/bus' {
   interface BusEvents {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
-import { createApp, h, nextTick, ref, type App } from 'vue'
+import { type App, createApp, h, nextTick, ref } from 'vue'
 import { pause } from '@/kit/pause'
 import ActionSheet from './ActionSheet.vue'
 

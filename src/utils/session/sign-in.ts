@@ -1,6 +1,6 @@
 import type { RequestOf } from '@contract/calls'
-import { SMS_CODE_TYPE, type LoginResult } from '@contract/session'
-import { call, type RequestOptions } from './request'
+import { type LoginResult, SMS_CODE_TYPE } from '@contract/session'
+import { call, type RequestOptions } from '@/utils/request'
 import { isBackgroundAuthEnabled } from './startup-password'
 
 export { SMS_CODE_TYPE, type LoginResult }

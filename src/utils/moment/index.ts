@@ -1,8 +1,8 @@
 import type { Moment } from '@contract/moments'
 import type { Count, Time } from '@contract/wire'
 import dayjs from 'dayjs'
-import { call, type RequestResult } from './request'
-import { htmlToPlainText } from './storyFeedMoment'
+import { call, type RequestResult } from '@/utils/request'
+import { htmlToPlainText } from '@/utils/storyFeedMoment'
 
 declare module '@/kit/pages' {
   interface ChannelMessages {

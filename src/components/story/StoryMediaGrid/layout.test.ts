@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { outerCorners, roomOf, type AspectMode, type StoryMedia } from './layout'
+import { type AspectMode, outerCorners, roomOf, type StoryMedia } from './layout'
 
 const photo: StoryMedia = {}
 const film: StoryMedia = { isVideo: true }

@@ -1,16 +1,16 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { createApp, h, type Component } from 'vue'
+import { type Component, createApp, h } from 'vue'
 import { runApp } from '@/kit/app'
 import { defineRoutes, pageList } from '@/kit/pages'
 import PageStack from '@/kit/pages/PageStack.vue'
-import { logoutAndRestart } from './logout'
+import { logoutAndRestart } from '@/utils/logout'
 import {
   guardedNavigateTo,
   navigateBackWithFallback,
   navigateToWithFallback,
   resetNavigationLock,
   runNavigationAction,
-} from './navigation'
+} from './'
 
 const page = { window: { animation: 'none' as const }, load: async () => ({ render: () => h('p') }) }
 const slowPage = {

@@ -2,9 +2,9 @@ import { logger } from '@/kit/log'
 import { plugin } from '@/kit/plugins'
 import { storage } from '@/kit/storage'
 import { deviceIdentifier } from '@/kit/system'
-import { hasPrivacyConsent } from './privacy-consent'
-import type { SystemInfo } from './system-info'
-import { within } from './within'
+import { hasPrivacyConsent } from '@/utils/privacy-consent'
+import type { SystemInfo } from '@/utils/system-info'
+import { within } from '@/utils/within'
 
 const KEY = 'varnel:device:oaid'
 const MODULES = ['VarnelDeviceModule', 'UniOAIDModule', 'UniDeviceInfoModule'] as const

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { wgs84ToGcj02 } from './map'
+import { wgs84ToGcj02 } from '@/utils/map'
+import { formatCount, formatMomentDateTime, getInitialHasMedia, plainContent } from './'
 import { buildVideoSnapshotUrl, pictureOfSize, uprightPicture } from './media-address'
-import { formatCount, formatMomentDateTime, getInitialHasMedia, plainContent } from './moment'
 import { buildShareStoryData } from './share-story'
 
 test.each([

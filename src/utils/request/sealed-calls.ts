@@ -1,7 +1,7 @@
 import { REASON, type SealedAnswer } from '@contract/envelope'
 import { logger } from '@/kit/log'
-import { eciesDecrypt, eciesEncrypt } from './ecies'
-import type { AnswerBody, RequestOptions } from './request'
+import { eciesDecrypt, eciesEncrypt } from '@/utils/ecies'
+import type { AnswerBody, RequestOptions } from './'
 
 const RENEWAL_ONCE_IN = 60_000
 const log = logger('[Sealing]')
