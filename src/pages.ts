@@ -1,8 +1,9 @@
 import type { Component } from 'vue'
 import { defineRoutes, type PageWindow } from '@/kit/pages'
+import type { Route } from '@/utils/navigation'
 
 /** Every page with what its window has of its own; the entry page comes first. */
-const windows: Record<string, PageWindow> = {
+const windows: Record<Route, PageWindow> = {
   'pages/launch/index': { backQuits: true },
   'pages/common/GlobalConfirmDialog': { transparent: true, animation: 'fade-in' },
   'pages/auth/index': { transparent: true, animation: 'slide-in-bottom' },

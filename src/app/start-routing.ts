@@ -1,7 +1,7 @@
 import { closeSplash } from '@/kit/app'
 import { pageList, redirectTo } from '@/kit/pages'
 import { clearLaunchPageActive, isLogoutRestartGuardActive, readStoredSession } from '@/utils/logout-state'
-import { guardedRedirectTo } from '@/utils/navigation'
+import { guardedRedirectTo, pageUrl } from '@/utils/navigation'
 import { insist } from '@/utils/navigation/insist'
 import {
   clearRouting,
@@ -18,8 +18,6 @@ import { isBackgroundAuthEnabled } from '@/utils/session/startup-password'
  */
 const ROUTING_LIFE = 3000
 const LAUNCH_PAGE = 'pages/launch/index'
-const AUTH_URL = '/pages/auth/index?from=launch'
-const HOME_URL = '/pages/home/index'
 
 const isLaunchPageOnTop = () => pageList().at(-1)?.route === LAUNCH_PAGE
 
@@ -31,7 +29,7 @@ function settleSavedRoute(): void {
   closeSplash()
 }
 
-const lockedUrl = (route: string) => (route ? `${AUTH_URL}&redirect=${encodeURIComponent(route)}` : AUTH_URL)
+const lockedUrl = (redirect: string) => pageUrl('pages/auth/index', { from: 'launch', redirect })
 
 /** The mark ends when the launch page has gone, or when it has waited long enough. */
 export function clearRoutingMark(): void {
@@ -50,7 +48,7 @@ export function routeFromLaunch(): boolean {
   const route = savedRoute()
   markRouting()
   redirectTo({
-    url: isLocked ? lockedUrl(route) : route || HOME_URL,
+    url: isLocked ? lockedUrl(route) : route || '/pages/home/index',
     success: () => {
       clearLaunchPageActive()
       if (!isLocked) settleSavedRoute()
@@ -70,7 +68,7 @@ export function restoreSavedRoute(): boolean {
       const isLocked = isBackgroundAuthEnabled()
       markRouting()
       isRestored = guardedRedirectTo({
-        url: isLocked ? lockedUrl(route) : route,
+        url: isLocked ? lockedUrl(route) : route || '/pages/home/index',
         scope: 'app',
         success: () => {
           if (!isLocked) settleSavedRoute()

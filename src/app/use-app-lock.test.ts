@@ -40,7 +40,7 @@ beforeAll(async () => {
   const route = { window: {}, load: async () => blank }
   defineRoutes({
     home: route,
-    other: route,
+    'pages/search/index': route,
     [CARD]: route,
     [RESET]: route,
     [AUTH]: { ...route, load: async () => authPage },
@@ -122,7 +122,7 @@ test('a picker keeps the vault open for its own trip only', async () => {
 })
 
 test('the lock comes although another navigation was under way, and although its own failed', async () => {
-  guardedNavigateTo({ url: '/other', scope: 'app' })
+  guardedNavigateTo({ url: '/pages/search/index', scope: 'app' })
   controls.set('pages.navigateTo', { fails: 'navigateTo:fail' })
   expect(await trip()).toBe(false)
   controls.reset()
@@ -150,7 +150,7 @@ test('nothing opens over the lock, nor over the page that replaces a forgotten p
   await go(navigateTo, `/${RESET}`)
   later()
   await trip()
-  await go(navigateTo, '/other')
+  await go(navigateTo, '/pages/search/index')
   await go((options) => navigateBack({ ...options, delta: 2 }))
   expect(routes()).toEqual(['home', AUTH, RESET])
 })

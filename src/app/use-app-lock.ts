@@ -6,7 +6,7 @@ import { closeLayers } from '@/kit/screens'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
-import { guardedNavigateTo, guardedRedirectTo } from '@/utils/navigation'
+import { guardedNavigateTo, guardedRedirectTo, pageUrl } from '@/utils/navigation'
 import { insist } from '@/utils/navigation/insist'
 import { isBackgroundAuthEnabled } from '@/utils/session/startup-password'
 import { timeWindow } from '@/utils/time-window'
@@ -137,7 +137,7 @@ export function useAppLock() {
     // An authentication page still on top has served: it was unlocked, or nobody answers it.
     const open = top?.route === AUTH_PAGE ? guardedRedirectTo : guardedNavigateTo
     return open({
-      url: `/${AUTH_PAGE}?from=resume`,
+      url: pageUrl(AUTH_PAGE, { from: 'resume' }),
       animationType: 'none',
       scope: 'app',
       success: () => state.value === 'due' && wake(),

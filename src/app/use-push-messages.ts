@@ -4,7 +4,7 @@ import { bus } from '@/kit/bus'
 import { pageList, switchTab } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
-import { guardedNavigateTo } from '@/utils/navigation'
+import { guardedNavigateTo, type PageUrl } from '@/utils/navigation'
 import { insist } from '@/utils/navigation/insist'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 
@@ -31,7 +31,7 @@ export function usePushMessages(isLocked: () => boolean) {
   let isUp = false
   let isStarting = false
   let asking: ReturnType<typeof setTimeout> | undefined
-  let waiting: string | undefined
+  let waiting: PageUrl | undefined
 
   async function initPushOnce(force = false): Promise<void> {
     if (isStarting || (isUp && !force)) return
@@ -50,12 +50,14 @@ export function usePushMessages(isLocked: () => boolean) {
     if (action !== 'navigate' || !params?.page || !user.token) return
     const route = params.page.replace(/^\/+/, '')
     if (CLOSED_TO_MESSAGES.some((closed) => route.startsWith(closed))) return
-    if (isLocked()) waiting = params.page
-    else open(params.page)
+    // An address of no page is refused by the page stack.
+    const url = `/${route}` as PageUrl
+    if (isLocked()) waiting = url
+    else open(url)
   }
 
   /** Waits until the lock's page has gone, or it would stay below. */
-  function open(url: string): void {
+  function open(url: PageUrl): void {
     insist(
       () => !isLocked() && !isAuthPageOnTop() && guardedNavigateTo({ url, scope: 'app' }),
       () => user.token !== '',

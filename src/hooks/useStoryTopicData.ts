@@ -4,7 +4,7 @@ import { shallowRef } from 'vue'
 import { bus } from '@/kit/bus'
 import { pageState } from '@/kit/pages'
 import { atOnce } from '@/utils/at-once'
-import { guardedNavigateTo } from '@/utils/navigation'
+import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
 import { call } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 import { usePagedList } from './list/usePagedList'
@@ -130,7 +130,6 @@ export function useStoryTopicData() {
 
 export function openTopicPage(topic: Topic): void {
   if (!topic.id) return
-  const record = encodeURIComponent(JSON.stringify(topic))
-  const url = `/pages/story-topic-list/index?topicId=${topic.id}&isFollowed=${topic.is_follow === true}`
-  guardedNavigateTo({ url: `${url}&topic=${record}` })
+  const query = { topicId: topic.id, isFollowed: topic.is_follow === true, topic: JSON.stringify(topic) }
+  guardedNavigateTo({ url: pageUrl('pages/story-topic-list/index', query) })
 }

@@ -21,6 +21,15 @@ interface EventRecord {
 }
 
 const QUEUED = 'analytics_event:'
+type QueuedKey = `${typeof QUEUED}${string}`
+
+declare module './storage' {
+  interface StoredValues {
+    [event: QueuedKey]: EventRecord
+    analytics_batch_send_log_enabled: boolean
+  }
+}
+
 const BATCH_SIZE = 10
 const BATCH_INTERVAL = 30_000
 const SEND_LIMIT = 20_000
@@ -31,7 +40,7 @@ let receiver: Receiver | undefined
 let account = ''
 let superProperties: object = {}
 /** Keys in the store, oldest first: an event leaves it only when the receiver has taken it. */
-let queue: string[] = []
+let queue: QueuedKey[] = []
 let lastTime = 0
 let timer: ReturnType<typeof setTimeout> | undefined
 let isSending = false
@@ -47,7 +56,7 @@ function add(type: EventRecord['#type'], properties: object, name?: string): voi
     '#account_id': account || undefined,
     properties,
   }
-  const key = QUEUED + lastTime
+  const key: QueuedKey = `${QUEUED}${lastTime}`
   storage.set(key, record)
   queue.push(key)
   if (receiver?.isDebug || queue.length % BATCH_SIZE === 0) void send()
@@ -71,9 +80,9 @@ async function send(): Promise<void> {
 }
 
 /** True when the receiver has taken the batch. */
-async function sendBatch(keys: string[]): Promise<boolean> {
+async function sendBatch(keys: QueuedKey[]): Promise<boolean> {
   const { appId, serverUrl, isDebug = false } = receiver!
-  const data = keys.map((key) => storage.get(key) as EventRecord).filter(Boolean)
+  const data = keys.map((key) => storage.get(key)).filter((record) => record !== '')
   const isLogged = String(storage.get(SEND_LOG)) === 'true'
   const names = data.map((record) => record['#event_name'] ?? record['#type'])
   const facts = { appId, isDebug, count: data.length }
@@ -96,7 +105,7 @@ export const eventsClient = {
     receiver = given
     queue = storage
       .keys()
-      .filter((key) => key.startsWith(QUEUED))
+      .filter((key): key is QueuedKey => key.startsWith(QUEUED))
       .sort()
     if (queue.length) void send()
   },

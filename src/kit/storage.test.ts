@@ -1,17 +1,23 @@
 import { expect, test, vi } from 'vitest'
 import { storage, storageWritten } from './storage'
 
+declare module './storage' {
+  interface StoredValues {
+    [name: `test:${string}`]: unknown
+  }
+}
+
 test('values keep their type and come back as copies', () => {
   const list = [{ b: 1, a: [true, null] }]
   for (const value of ['text', '', 0, false, list]) {
-    storage.set('value', value)
-    expect(storage.get('value')).toEqual(value)
+    storage.set('test:value', value)
+    expect(storage.get('test:value')).toEqual(value)
   }
-  ;(storage.get('value') as typeof list)[0]!.b = 2
+  ;(storage.get('test:value') as typeof list)[0]!.b = 2
   list[0]!.b = 3
-  expect(storage.get('value')).toEqual([{ b: 1, a: [true, null] }])
-  storage.remove('value')
-  expect(storage.get('value')).toBe('')
+  expect(storage.get('test:value')).toEqual([{ b: 1, a: [true, null] }])
+  storage.remove('test:value')
+  expect(storage.get('test:value')).toBe('')
 })
 
 let runs = 0
@@ -25,26 +31,26 @@ async function nextRun() {
 }
 
 test('the next run finds the last of many writes, and 50 MB', async () => {
-  for (let count = 0; count <= 100; count++) storage.set('count', count)
-  storage.set('feed', '记'.repeat(25_000_000))
+  for (let count = 0; count <= 100; count++) storage.set('test:count', count)
+  storage.set('test:feed', '记'.repeat(25_000_000))
   await storageWritten()
   const found = await nextRun()
-  expect(found.get('count')).toBe(100)
-  expect(found.get('feed')).toHaveLength(25_000_000)
-  storage.remove('feed')
+  expect(found.get('test:count')).toBe(100)
+  expect(found.get('test:feed')).toHaveLength(25_000_000)
+  storage.remove('test:feed')
 })
 
 test('a value that finds no room takes no other along, nor its own older one', async () => {
-  storage.set('film', 'short')
+  storage.set('test:video', 'short')
   await storageWritten()
   const { put } = IDBObjectStore.prototype
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
     if (value === 'long') this.transaction.abort()
     return put.call(this, value, key)
   })
-  storage.set('note', 'kept')
-  storage.set('film', 'long')
+  storage.set('test:note', 'kept')
+  storage.set('test:video', 'long')
   await storageWritten()
   const found = await nextRun()
-  expect([found.get('note'), found.get('film')]).toEqual(['kept', 'short'])
+  expect([found.get('test:note'), found.get('test:video')]).toEqual(['kept', 'short'])
 })

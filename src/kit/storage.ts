@@ -8,6 +8,14 @@ import { logger } from './log'
  */
 const log = logger('[Storage]')
 
+/**
+ * What lies in the store, by key. Whoever owns a key declares it beside its code:
+ * `declare module '@/kit/storage' { interface StoredValues { 'varnel:privacy:consent': string } }`
+ */
+// eslint-disable-next-line @typescript-eslint/no-empty-object-type
+export interface StoredValues {}
+export type StorageKey = keyof StoredValues & string
+
 /** Texts are held as they are, everything else as its JSON text, so that each reader gets a copy of his own. */
 type Held = string | { json: string }
 
@@ -61,14 +69,14 @@ export const storageWritten = (): Promise<unknown> => written
 
 export const storage = {
   /** A missing key answers the empty text. */
-  get: controlled('storage.get', (key: string): unknown => {
+  get: controlled('storage.get', (key) => {
     const held = mirror.get(key) ?? ''
     return typeof held === 'string' ? held : (JSON.parse(held.json) as unknown)
-  }),
-  set: controlled('storage.set', (key: string, value: unknown): void => {
+  }) as <K extends StorageKey>(key: K) => StoredValues[K] | '',
+  set: controlled('storage.set', (key, value) => {
     mirror.set(key, typeof value === 'string' ? value : { json: JSON.stringify(value) ?? '""' })
     keep(key)
-  }),
+  }) as <K extends StorageKey>(key: K, value: StoredValues[K]) => void,
   remove: controlled('storage.remove', (key: string): void => {
     if (mirror.delete(key)) keep(key)
   }),
@@ -84,5 +92,5 @@ export const storage = {
 
 offerRaise('store', (entry) => {
   const { key, value } = entry as { key: string; value: unknown }
-  storage.set(key, value)
+  storage.set(key as never, value as never)
 })

@@ -7,11 +7,11 @@ export const createStores = () =>
   createPinia().use(
     createPersistedState({
       storage: {
-        getItem(key) {
-          const stored = storage.get(key)
+        getItem(id) {
+          const stored: unknown = storage.get(id as 'user')
           return typeof stored === 'string' ? stored : JSON.stringify(stored)
         },
-        setItem: (key, value) => storage.set(key, value),
+        setItem: (id, value) => storage.set(id as 'user', value),
       },
     }),
   )

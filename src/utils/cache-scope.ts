@@ -1,7 +1,7 @@
 import { EnvConfig } from '@/config/env'
 import { attempt } from '@/kit/errors'
 import { logger } from '@/kit/log'
-import { storage } from '@/kit/storage'
+import { storage, type StoredValues } from '@/kit/storage'
 import { readStoredSession } from './logout-state'
 
 /** Answers kept to show a page at once. Each belongs to one user, one build and one server, for a week. */
@@ -30,9 +30,12 @@ function storedUser(): string {
   return id ? `uid:${id}` : token?.trim() ? 'logged-in' : 'anonymous'
 }
 
-export function readScopedCache<Data>(key: string, userId: string): Data | undefined {
+type ScopedKey = `varnel:home_page:${string}` | `varnel:home_moment_list:${string}`
+type DataOf<K extends ScopedKey> = StoredValues[K] extends ScopedCacheEntry<infer Data> ? Data : never
+
+export function readScopedCache<K extends ScopedKey>(key: K, userId: string): DataOf<K> | undefined {
   const read = () => {
-    const entry = storage.get(key) as ScopedCacheEntry<Data> | ''
+    const entry = storage.get(key) as ScopedCacheEntry<DataOf<K>> | ''
     if (!entry) return undefined
     const isFresh = Date.now() - entry.timestamp <= LIFE
     if (!isFresh) storage.remove(key)
@@ -43,10 +46,10 @@ export function readScopedCache<Data>(key: string, userId: string): Data | undef
   return userId ? attempt(read, noting('read', key)) : undefined
 }
 
-export function writeScopedCache<Data>(key: string, userId: string, data: Data | undefined): void {
+export function writeScopedCache<K extends ScopedKey>(key: K, userId: string, data?: DataOf<K>): void {
   if (!userId || !data) return
   const scope = buildCacheScope(userId)
-  const entry: ScopedCacheEntry<Data> = { data, timestamp: Date.now(), userId, scope }
+  const entry = { data, timestamp: Date.now(), userId, scope } as StoredValues[K]
   attempt(() => storage.set(key, entry), noting('written', key))
 }
 

@@ -7,10 +7,10 @@ interface ListPart {
   cursor?: string
 }
 
-const homeKey = (userId: string) => `varnel:home_page:${buildCacheScope(userId)}`
-const listPrefix = (userId: string) => `varnel:home_moment_list:${buildCacheScope(userId)}:`
+const homeKey = (userId: string) => `varnel:home_page:${buildCacheScope(userId)}` as const
+const listPrefix = (userId: string) => `varnel:home_moment_list:${buildCacheScope(userId)}:` as const
 const listKey = (userId: string, { tagId, cursor }: ListPart) =>
-  `${listPrefix(userId)}${tagId || 'all'}:${cursor || 'first'}`
+  `${listPrefix(userId)}${tagId || 'all'}:${cursor || 'first'}` as const
 
 export const readHomePageCache = (userId: string): HomePage | undefined =>
   readScopedCache(homeKey(userId), userId)

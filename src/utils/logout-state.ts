@@ -1,9 +1,10 @@
 import { attempt } from '@/kit/errors'
 import { logger } from '@/kit/log'
-import { storage } from '@/kit/storage'
+import { storage, type StorageKey } from '@/kit/storage'
 import { clearRouting, forgetSavedRoute, routingSince } from './navigation/start-route'
 
 /** The few facts that must outlive a logout and the restart that follows it. */
+type TextKey = 'user' | 'varnel-user' | 'varnel:logout:message' | 'varnel:logout:restart_guard_at'
 const RESTART_GUARD_AT = 'varnel:logout:restart_guard_at'
 const MESSAGE = 'varnel:logout:message'
 const GUARD_LIFE = 30_000
@@ -18,9 +19,9 @@ export const emptySessionRecord = JSON.stringify({
 
 /** A key that fails is logged, and the logout goes on with the next one. */
 const noting = (key: string) => (error: unknown) => log.error(key, error)
-const read = (key: string) => attempt(() => storage.get(key), noting(key))
-const write = (key: string, value: string) => attempt(() => storage.set(key, value), noting(key))
-const remove = (key: string) => attempt(() => storage.remove(key), noting(key))
+const read = (key: StorageKey) => attempt(() => storage.get(key), noting(key))
+const write = (key: TextKey, value: string) => attempt(() => storage.set(key, value), noting(key))
+const remove = (key: StorageKey) => attempt(() => storage.remove(key), noting(key))
 
 export const markLogoutRestartGuard = (): void => void write(RESTART_GUARD_AT, String(Date.now()))
 export const clearLogoutRestartGuard = (): void => void remove(RESTART_GUARD_AT)
@@ -34,16 +35,16 @@ export function isLogoutRestartGuardActive(): boolean {
   return isActive
 }
 
-interface StoredSession {
+export interface StoredSession {
   token?: string
   userInfo?: { id?: string } | null
 }
 
 /** For those who ask before the store "user" is there, or below it. */
-export function readStoredSession(key = 'user'): StoredSession | undefined {
+export function readStoredSession(key: 'user' | 'varnel-user' = 'user'): StoredSession | undefined {
   const parse = () => {
     const stored = storage.get(key)
-    return (typeof stored === 'string' ? JSON.parse(stored || 'null') : stored) as StoredSession | null
+    return typeof stored === 'string' ? (JSON.parse(stored || 'null') as StoredSession | null) : stored
   }
   // The parser's own words would quote the session.
   const note = (error: unknown) => log.warn('a stored session cannot be read:', key, (error as Error).name)

@@ -6,10 +6,10 @@ import { hasPrivacyConsent } from './privacy-consent'
 import type { RequestResult } from './request'
 
 const log = logger('[Performance]')
-const readNumber = (key: string): number => Number(storage.get(key)) || 0
+const readNumber = (key: `performance_${string}`): number => Number(storage.get(key)) || 0
 
-const markKey = (id: string) => `performance_${id}`
-const lastKey = (name: string) => `performance_last_${name}`
+const markKey = (id: string) => `performance_${id}` as const
+const lastKey = (name: string) => `performance_last_${name}` as const
 
 /** Times between two places of the program: a mark ends by its name or by the id that its start gave. */
 export const performanceMarks = {
@@ -96,12 +96,15 @@ export function trackStartupPerformance(name: string, duration: number, properti
   if (hasPrivacyConsent()) analytics.trackPerformance(name, Math.max(duration, 0), properties)
 }
 
+type CacheName = 'varnelGetUserProfile' | 'varnelListMoments'
+type CacheKey = `${CacheName}_${string}`
+
 /** Values that count as missing once their time is over. */
 export const storageCache = {
-  setCache(key: string, value: unknown, lifetime = 60 * 60 * 1000): void {
+  setCache(key: CacheKey, value: unknown, lifetime = 60 * 60 * 1000): void {
     storage.set(key, { value, expire: Date.now() + lifetime })
   },
-  getCache<Value>(key: string): Value | undefined {
+  getCache<Value>(key: CacheKey): Value | undefined {
     const entry = storage.get(key) as { value: Value; expire: number } | ''
     if (!entry) return undefined
     if (Date.now() <= entry.expire) return entry.value
@@ -113,17 +116,17 @@ export const storageCache = {
 const OWNER_PARAMETERS = ['user_id', 'userId', 'uid', 'owner_user_id']
 
 export const apiCache = {
-  generateCacheKey(name: string, parameters: Record<string, unknown> = {}): string {
+  generateCacheKey(name: CacheName, parameters: Record<string, unknown> = {}): CacheKey {
     const owner = OWNER_PARAMETERS.map((parameter) => parameters[parameter]).find(Boolean)
     const query = Object.keys(parameters)
       .sort()
       .map((parameter) => `${parameter}=${JSON.stringify(parameters[parameter])}`)
-    return [name, buildCacheScope(owner ? String(owner) : undefined), query.join('&')].join('_')
+    return `${name}_${buildCacheScope(owner ? String(owner) : undefined)}_${query.join('&')}`
   },
 
   /** The kept answer while it lives, else the call's own, which is then kept. */
   async requestWithCache<Data>(
-    name: string,
+    name: CacheName,
     parameters: Record<string, unknown>,
     call: () => Promise<RequestResult<Data>>,
     { lifetime = 5 * 60 * 1000, forceRefresh = false } = {},

@@ -45,7 +45,7 @@ export const shownExplanation = shallowRef<PermissionExplanation>()
 
 const ANSWER = { GRANTED: 1, REFUSED: 0, REFUSED_FOR_GOOD: -1 } as const
 const log = logger('[PermissionListener]')
-const keyOf = (permission: string) => `permissionStatus_${permission}`
+const keyOf = (permission: string) => `permissionStatus_${permission}` as const
 const isOpen = (permission: string) => !Number(storage.get(keyOf(permission)))
 
 let stopListening: (() => void) | undefined

@@ -4,6 +4,7 @@ import {
   getCachedMediaSize,
   readStoryDetailCache,
   removeStoryDetailCache,
+  type StoryDetailCacheEntry,
   writeStoryDetailCache,
 } from './storyFeedMoment'
 
@@ -45,8 +46,8 @@ test.each([
   ['of another server', 0, { scope: 'elsewhere' }, false],
 ])('a stored copy that is %s', (name, age, change, isRead) => {
   writeStoryDetailCache(story(name), DETAIL)
-  const key = storage.keys().find((key) => key.endsWith(name))!
-  storage.set(key, { ...(storage.get(key) as object), ...change })
+  const key = storage.keys().find((key) => key.endsWith(name)) as `varnel:story_detail:${string}`
+  storage.set(key, { ...(storage.get(key) as StoryDetailCacheEntry), ...change } as StoryDetailCacheEntry)
   // What a list leaves takes the copy's place in memory, so that the stored one is read.
   writeStoryDetailCache(story(name))
   vi.advanceTimersByTime(age)

@@ -58,7 +58,7 @@ const held = new Map<string, { data: StoryDetailSnapshot; source: Source }>()
 bus.on('user:session-ended', () => held.clear())
 
 const idOf = (id: unknown): string => String(id ?? '').trim()
-const keyOf = (id: string): string => `${buildCacheScope()}:${id}`
+const keyOf = (id: string) => `${PREFIX}${buildCacheScope()}:${id}` as const
 
 export function normalizeStoryFeedMoment(moment: Moment): StoryDetailSnapshot | undefined {
   const id = idOf(moment.id)
@@ -85,7 +85,7 @@ export function writeStoryDetailCache(
   if (!persist || source !== 'detail') return
   removeExpired()
   const entry: StoryDetailCacheEntry = { data, timestamp: Date.now(), scope: buildCacheScope(), source }
-  attempt(() => storage.set(PREFIX + key, entry), noting('written', key))
+  attempt(() => storage.set(key, entry), noting('written', key))
 }
 
 export function readStoryDetailCache(
@@ -103,14 +103,14 @@ export function readStoryDetailCache(
 export function removeStoryDetailCache(id: string): void {
   const key = keyOf(idOf(id))
   held.delete(key)
-  attempt(() => storage.remove(PREFIX + key), noting('removed', key))
+  attempt(() => storage.remove(key), noting('removed', key))
 }
 
-function readStored(key: string, id: string): StoryDetailSnapshot | undefined {
-  const entry = storage.get(PREFIX + key) as StoryDetailCacheEntry | ''
+function readStored(key: ReturnType<typeof keyOf>, id: string): StoryDetailSnapshot | undefined {
+  const entry = storage.get(key)
   if (!entry || entry.data?.id !== id) return undefined
   if (entry.source === 'detail' && entry.scope === buildCacheScope() && !isExpired(entry)) return entry.data
-  storage.remove(PREFIX + key)
+  storage.remove(key)
   return undefined
 }
 
@@ -123,13 +123,15 @@ function removeExpired(): void {
   if (hasRemovedExpired) return
   hasRemovedExpired = true
   for (const key of storage.keys()) {
-    if (key.startsWith(PREFIX) && isExpired(storage.get(key) as StoryDetailCacheEntry)) storage.remove(key)
+    if (!key.startsWith(PREFIX)) continue
+    const entry = storage.get(key as ReturnType<typeof keyOf>)
+    if (!entry || isExpired(entry)) storage.remove(key)
   }
 }
 
 const SIZES = 'varnel:media_sizes'
 const SIZES_KEPT = 300
-const mediaSizes = new Map((storage.get(SIZES) || []) as [address: string, size: Size][])
+const mediaSizes = new Map(storage.get(SIZES) || [])
 bus.on('user:session-ended', () => {
   mediaSizes.clear()
   storage.remove(SIZES)

@@ -58,7 +58,8 @@ const cases = [
 test.each(cases)('%s', async (_, given: Record<string, string | number>, preLogin, button, destination) => {
   const { token = '', ...stored } = given
   for (const [key, value] of Object.entries(stored)) {
-    storage.set(key, typeof value === 'number' ? String(Date.now() - value) : value)
+    const text = typeof value === 'number' ? String(Date.now() - value) : value
+    controls.raise('store', { key, value: text })
   }
   useUserStore().setToken(String(token))
   if (preLogin) controls.set('Tencent-Login.preLogin', preLogin)

@@ -35,7 +35,7 @@ test('a session outlives the program, and a logout leaves nothing of it behind',
   user.setUserInfo({ id: '7', username: '林小满' })
   useSafeVaultStore().setSafeBoxToken('vault')
   useSafeVaultStore().addVaultItem({ title: '护照' })
-  storage.set('varnelGetUserProfile_7_', { value: {} })
+  storage.set('varnelGetUserProfile_7_', { value: {}, expire: NOW })
   await nextTick()
   startProgram()
   const restored = useUserStore()

@@ -12,6 +12,9 @@ import {
   type ReplaceOptions,
 } from '@/kit/pages'
 import { toastHelper } from '@/utils/toast'
+import type { PageUrl } from './pages'
+
+export { onPageLoad, pageUrl, type PageQueries, type PageUrl, type Route } from './pages'
 
 /**
  * The way every page moves. Until a navigation has ended no other starts, and the same one is not repeated at once:
@@ -28,7 +31,7 @@ export interface GuardOptions {
 
 const COOLDOWN = 800
 const LOCK_TIMEOUT = 1500
-const HOME = '/pages/home/index'
+const HOME: PageUrl = '/pages/home/index'
 
 interface Guard {
   release?: ReturnType<typeof setTimeout>
@@ -76,11 +79,9 @@ function unlocking<O extends Callbacks<never>>(options: O, unlock: () => void): 
   }
 }
 
-type Guarded<O> = O & GuardOptions
-
 const guarded =
-  <O extends { url: string } & Callbacks<never>>(operation: Navigation, navigate: (options: O) => void) =>
-  (options: Guarded<O>): boolean =>
+  <O extends OpenOptions | ReplaceOptions>(operation: Navigation, navigate: (options: O) => void) =>
+  (options: O & { url: PageUrl } & GuardOptions): boolean =>
     runNavigationAction(operation, options.url, (unlock) => navigate(unlocking(options, unlock)), options)
 
 export const guardedNavigateTo = guarded<OpenOptions>('navigateTo', navigateTo)
@@ -92,7 +93,7 @@ export function navigateBackWithFallback({
   delta = 1,
   fallbackUrl = HOME,
   ...options
-}: Guarded<BackOptions> & { fallbackUrl?: string } = {}): boolean {
+}: BackOptions & GuardOptions & { fallbackUrl?: PageUrl } = {}): boolean {
   return runNavigationAction(
     'navigateBack',
     String(delta),
@@ -109,13 +110,13 @@ export function navigateBackWithFallback({
 export function navigateToWithFallback({
   showModalOnFail = true,
   ...options
-}: Guarded<OpenOptions> & { showModalOnFail?: boolean }): boolean {
+}: OpenOptions & GuardOptions & { showModalOnFail?: boolean }): boolean {
   const [path = '', ...query] = options.url.split('?')
   const attempt = (url: string, next?: string): boolean => {
     let isTriedAgain = false
     return guardedNavigateTo({
       ...options,
-      url,
+      url: url as PageUrl,
       dedupeKey: options.dedupeKey || `navigateToWithFallback:${options.url}`,
       fail: ({ errMsg }) => {
         isTriedAgain = next !== undefined && /page.*not found/.test(errMsg)

@@ -23,8 +23,8 @@ beforeAll(async () => {
   defineRoutes({
     'pages/home/index': page,
     'pages/vault/index': page,
-    'pages/other': page,
-    'pages/slow': slowPage,
+    'pages/search/index': page,
+    'pages/location-select/index': slowPage,
     'pages/launch/index': page,
   })
   document.body.innerHTML = '<div id="app"></div>'
@@ -58,9 +58,9 @@ test('of quick taps only the first moves, until its navigation has ended', () =>
 })
 
 test('a double tap opens one page', async () => {
-  expect(guardedNavigateTo({ url: '/pages/other' })).toBe(true)
-  expect(guardedNavigateTo({ url: '/pages/other' })).toBe(false)
-  await expect.poll(stack).toEqual(['pages/vault/index', 'pages/other'])
+  expect(guardedNavigateTo({ url: '/pages/search/index' })).toBe(true)
+  expect(guardedNavigateTo({ url: '/pages/search/index' })).toBe(false)
+  await expect.poll(stack).toEqual(['pages/vault/index', 'pages/search/index'])
   navigateBackWithFallback()
   await expect.poll(stack).toEqual(['pages/vault/index'])
 })
@@ -73,8 +73,8 @@ test('going back from the only page leads home, a missing page to its index', as
 })
 
 test('a logout leads to the launch page, also past a page that was just opening', async () => {
-  guardedNavigateTo({ url: '/pages/slow' })
+  guardedNavigateTo({ url: '/pages/location-select/index' })
   logoutAndRestart({ restartRuntime: false })
-  await expect.poll(stack).toContain('pages/slow')
+  await expect.poll(stack).toContain('pages/location-select/index')
   await expect.poll(stack).toEqual(['pages/launch/index'])
 })

@@ -1,4 +1,5 @@
 import { storage } from '@/kit/storage'
+import type { PageUrl } from './pages'
 
 /**
  * What the App, the launch page and the lock tell each other about a start, also over a restart: since when a stored
@@ -15,9 +16,9 @@ export const clearRouting = (): void => storage.remove(ROUTING_AT)
 /** 0 while nobody is being led. */
 export const routingSince = (): number => Number(storage.get(ROUTING_AT))
 
-export function savedRoute(): string {
+export function savedRoute(): PageUrl | '' {
   const [url, at] = [storage.get(RESTORE_URL), Number(storage.get(RESTORE_AT))]
-  return typeof url === 'string' && at > 0 && Date.now() - at < RESTORE_LIFE ? url : ''
+  return typeof url === 'string' && at > 0 && Date.now() - at < RESTORE_LIFE ? (url as PageUrl) : ''
 }
 
 export function forgetSavedRoute(): void {

@@ -1,8 +1,8 @@
 import { logger } from '@/kit/log'
 import { plugin } from '@/kit/plugins'
-import { guardedNavigateTo } from '@/utils/navigation'
+import { guardedNavigateTo, type PageUrl, pageUrl } from '@/utils/navigation'
 
-const TARGET = '/pages/login/realname'
+const TARGET: PageUrl = '/pages/login/realname'
 const TEXTS = {
   title: '提示',
   content: '我们是真实的实名社区哦，相关操作需要实名，是否马上实名认证？',
@@ -10,7 +10,7 @@ const TEXTS = {
   cancelText: '取消',
 }
 const log = logger('[RealName]')
-const open = (url: string) => guardedNavigateTo({ url, animationType: 'fade-in', scope: 'app' })
+const open = (url: PageUrl) => guardedNavigateTo({ url, animationType: 'fade-in', scope: 'app' })
 
 /** Asks in the phone's own dialog, or on a page of ours where it has none. */
 export function askForRealName(): void {
@@ -25,8 +25,5 @@ export function askForRealName(): void {
   } catch (error) {
     log.warn('the confirm dialog fails:', error)
   }
-  const query = Object.entries({ ...TEXTS, targetUrl: TARGET }).map(
-    ([key, value]) => `${key}=${encodeURIComponent(value)}`,
-  )
-  open(`/pages/common/GlobalConfirmDialog?${query.join('&')}`)
+  open(pageUrl('pages/common/GlobalConfirmDialog', { ...TEXTS, targetUrl: TARGET }))
 }

@@ -1,5 +1,6 @@
 import type { RequestOf } from '@contract/calls'
 import { type LoginResult, SMS_CODE_TYPE } from '@contract/session'
+import { type PageUrl } from '@/utils/navigation'
 import { call, type RequestOptions } from '@/utils/request'
 import { isBackgroundAuthEnabled } from './startup-password'
 
@@ -21,7 +22,7 @@ export const mobileLogin = (
 ) => call('mobile/login', body, { ...options, needToken: false })
 
 /** Where a sign-in leads: to the lock, unless that is switched off. */
-export const resolveNextUrl = (): string =>
+export const resolveNextUrl = (): PageUrl =>
   isBackgroundAuthEnabled() ? '/pages/auth/index?from=launch' : '/pages/home/index'
 
 /** Throws its failure, unlike other calls. */

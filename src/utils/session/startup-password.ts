@@ -10,7 +10,7 @@ const METHOD_KEY = 'varnel:settings:startup_auth_method'
 const HASH_KEY = 'varnel:settings:startup_password_hash'
 const PROVEN_KEY = 'varnel:settings:biometric_proven'
 
-const ofUser = (key: string, userId?: string) => (userId ? `${key}:${userId}` : key)
+const ofUser = <K extends string>(key: K, userId?: string) => `${key}${userId ? `:${userId}` : ''}` as const
 
 /** On unless it was switched off. */
 export const isBackgroundAuthEnabled = (): boolean => ['', 'true'].includes(String(storage.get(ENABLED_KEY)))
@@ -27,7 +27,7 @@ export function setStartupAuthMethod(method: StartupAuthMethod): void {
   storage.set(METHOD_KEY, method)
 }
 
-export const getStartupPasswordHashKey = (userId?: string): string => ofUser(HASH_KEY, userId)
+export const getStartupPasswordHashKey = (userId?: string) => ofUser(HASH_KEY, userId)
 
 /** The prefix is a setting that never changes, or no stored password would open any more. */
 export function hashStartupPassword(digits: string, userId?: string): Promise<string> {

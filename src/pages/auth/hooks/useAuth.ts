@@ -3,10 +3,15 @@ import { BiometricAuthBridge, resolveStartupAuthMethod } from '@/hooks/use-biome
 import { useThisPage } from '@/hooks/useThisPage'
 import { closeSplash } from '@/kit/app'
 import { bus } from '@/kit/bus'
-import { onBackPress, onLoad, onShow, pageList, setPopGesture } from '@/kit/pages'
+import { onBackPress, onShow, pageList, setPopGesture } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
-import { decoded } from '@/utils/decoded'
-import { guardedNavigateTo, guardedReLaunch, navigateBackWithFallback } from '@/utils/navigation'
+import {
+  guardedNavigateTo,
+  guardedReLaunch,
+  navigateBackWithFallback,
+  onPageLoad,
+  type PageUrl,
+} from '@/utils/navigation'
 import { clearRouting, forgetSavedRoute } from '@/utils/navigation/start-route'
 import { clearAuthEntered, closeAuthInterval, markAuthEntered } from '@/utils/performance'
 import {
@@ -36,7 +41,7 @@ export function useAuth() {
   const entry = ref<Entry>('launch')
   const isPrivateMode = computed(() => entry.value === 'private_mode')
   const titlePrefix = computed(() => (isPrivateMode.value ? '私密模式 - ' : ''))
-  let redirect = ''
+  let redirect: PageUrl | undefined
 
   const phone = isPhone()
   const method = ref<StartupAuthMethod>()
@@ -63,10 +68,10 @@ export function useAuth() {
 
   const isDone = () => hasSucceeded || user.isUnlocked
 
-  onLoad((query) => {
+  onPageLoad('pages/auth/index', (query) => {
     entry.value = query.from === 'resume' || query.from === 'private_mode' ? query.from : 'launch'
     isPromptVisible.value = query.defer !== '1' || isPrivateMode.value
-    redirect = decoded(query.redirect ?? '')
+    redirect = query.redirect as PageUrl | undefined
     user.setUnlocked(false)
     if (entry.value === 'resume') bus.emit('resume-auth:start')
     // The launch page may have been replaced before it lifted the splash screen.
@@ -199,7 +204,7 @@ export function useAuth() {
   }
 
   const goBack = () => leave(() => navigateBackWithFallback({ animationType: 'none' }))
-  const goTo = (url: string) => leave(() => guardedReLaunch({ url }))
+  const goTo = (url: PageUrl) => leave(() => guardedReLaunch({ url }))
 
   const giveUpBiometrics = () => (isPrivateMode.value ? cancel() : fallbackToPassword())
 

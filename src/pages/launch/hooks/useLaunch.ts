@@ -15,7 +15,7 @@ import {
   isLogoutRestartGuardActive,
   markLaunchPageActive,
 } from '@/utils/logout-state'
-import { guardedRedirectTo } from '@/utils/navigation'
+import { guardedRedirectTo, type PageUrl } from '@/utils/navigation'
 import { clearRouting, routingSince } from '@/utils/navigation/start-route'
 import {
   grantPrivacyConsent,
@@ -130,7 +130,8 @@ export function useLaunch() {
     } else leaveFor('/pages/login/phone')
   }
 
-  const leaveFor = (url: string) => page.leave(() => guardedRedirectTo({ url, fail: () => move('inviting') }))
+  const leaveFor = (url: PageUrl) =>
+    page.leave(() => guardedRedirectTo({ url, fail: () => move('inviting') }))
 
   function start(): void {
     storage.set('varnel:has_launched', 'true')

@@ -4,6 +4,7 @@ import { useMomentActions } from '@/hooks/useMomentActions'
 import { navigateTo } from '@/kit/pages'
 import { getInitialHasMedia, holds, momentMediaToEditorMedia } from '@/utils/moment'
 import { shareOwnMoment } from '@/utils/moment/share-story'
+import { pageUrl } from '@/utils/navigation'
 import { call } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 import type { useMomentList } from './useMomentList'
@@ -24,9 +25,13 @@ export function useMomentMenu({ patch, remove, fetchHome }: ReturnType<typeof us
 
   function edit(moment: Moment): void {
     const initialHasMedia = getInitialHasMedia(moment)
-    const query = `id=${moment.id}&isPublic=0&forcePrivate=1&initialHasMedia=${initialHasMedia ? 1 : 0}`
     navigateTo({
-      url: `/pages/moment-editor/index?${query}`,
+      url: pageUrl('pages/moment-editor/index', {
+        id: moment.id,
+        isPublic: 0,
+        forcePrivate: 1,
+        initialHasMedia: Number(initialHasMedia),
+      }),
       success: ({ eventChannel }) =>
         eventChannel.emit('moment-editor:init', {
           initialHasMedia,

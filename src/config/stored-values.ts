@@ -1,0 +1,63 @@
+import type { HomePage, MomentPage } from '@contract/moments'
+import type { SiteNotification } from '@contract/session'
+import type { ScopedCacheEntry } from '@/utils/cache-scope'
+import type { StoredSession } from '@/utils/logout-state'
+import type { ShareStoryData } from '@/utils/moment/share-story'
+import type { StartupAuthMethod } from '@/utils/session/startup-password'
+import type { StoryDetailCacheEntry } from '@/utils/storyFeedMoment'
+
+/** Everything that the app keeps on the phone, by key. Times are milliseconds, switches the texts "true" and "false". */
+declare module '@/kit/storage' {
+  interface StoredValues {
+    /** The session as the store "user" persists it, and where older versions kept it. */
+    user: string | StoredSession
+    'varnel-user': string | StoredSession
+
+    'varnel:privacy:consent': string
+    'varnel:privacy:consent_at': string
+    'varnel:privacy:consent_source': string
+    'varnel:has_launched': string
+    'varnel:launch:toast': string
+
+    'varnel:startup:routing_at': string
+    'varnel:startup:restore_url': string
+    'varnel:startup:restore_at': string
+    'varnel:startup:push_permission_requested': boolean
+    'varnel:logout:restart_guard_at': string
+    'varnel:logout:message': string
+
+    'varnel:settings:background_auth_enabled': string
+    'varnel:settings:startup_auth_method': StartupAuthMethod
+    /** Followed by a colon and the user's id. */
+    [hash: `varnel:settings:startup_password_hash${string}`]: string
+    [hasUnlocked: `varnel:settings:biometric_proven${string}`]: string
+
+    'varnel:device:oaid': string
+    'varnel:app:channel': string
+    'varnel:channel:is_visible': string
+    'varnel:inherit:mode': string
+    encryption_server_public_key: string
+    ENABLE_MOCK: unknown
+
+    [homePage: `varnel:home_page:${string}`]: ScopedCacheEntry<HomePage>
+    [momentList: `varnel:home_moment_list:${string}`]: ScopedCacheEntry<MomentPage>
+    [story: `varnel:story_detail:${string}`]: StoryDetailCacheEntry
+    'varnel:media_sizes': [address: string, size: { width: number; height: number }][]
+    /** Answers of calls, which name their lifetime. */
+    [profile: `varnelGetUserProfile_${string}`]: { value: unknown; expire: number }
+    [moments: `varnelListMoments_${string}`]: { value: unknown; expire: number }
+
+    /** What one page leaves for the next. */
+    SHARE_STORY_DATA: ShareStoryData
+    temp_notification_data: SiteNotification
+    __HOME_PENDING_TAB__: string
+    __SAFE_BOX_TOKEN_TEMP__: string
+
+    analytics_debug_mode: string
+    analytics_device_id: string
+    /** How the system's question for a permission was answered: 1 granted, 0 refused, -1 for good. */
+    [permission: `permissionStatus_${string}`]: number
+    /** When something began, or under which name its beginning is kept. */
+    [mark: `performance_${string}`]: number | string
+  }
+}

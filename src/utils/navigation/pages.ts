@@ -1,0 +1,108 @@
+import { onLoad } from '@/kit/pages'
+import { decoded } from '@/utils/decoded'
+
+/** Every page with the names of what it reads from its address: both the page and those who open it look here. */
+export interface PageQueries {
+  'pages/launch/index': never
+  'pages/common/GlobalConfirmDialog':
+    'title' | 'content' | 'confirmText' | 'cancelText' | 'targetUrl' | 'eventId'
+  'pages/auth/index': 'from' | 'redirect' | 'defer'
+  'pages/login/phone': never
+  'pages/login/code': 'phone'
+  'pages/login/realname': never
+  'pages/login/profile-fill': never
+  'pages/login/one-click': never
+  'pages/home/index': 'vaultFallbackTab'
+  'pages/vault/index': never
+  'pages/home/safety-description': never
+  'pages/user/settings/index': never
+  'pages/user/help/index': never
+  'pages/user/settings/collection/index': never
+  'pages/home/components/storyFeed/ShareStory': never
+  'pages/user/index': never
+  'pages/user/emergency/index': never
+  'pages/user/emergency/edit': never
+  'pages/user/personal-home/index': never
+  'pages/user/profile/index': never
+  'pages/user/profile/education-edit': never
+  'pages/user/profile/school-search': never
+  'pages/user/region-picker/index': never
+  'pages/user/relations/index': never
+  'pages/user/settings/security': never
+  'pages/user/settings/notification': never
+  'pages/user/settings/general': never
+  'pages/user/settings/about': never
+  'pages/user/settings/analytics-debug': never
+  'pages/user/settings/change-phone': never
+  'pages/user/settings/password': never
+  'pages/user/settings/password-edit': never
+  'pages/user/settings/reset-password': never
+  'pages/user/settings/intro': never
+  'pages/user/settings/agreement': never
+  'pages/user/settings/privacy': never
+  'pages/keyday-v3/create/index': 'categoryId' | 'categorySource' | 'isPrivate'
+  'pages/keyday-v3/edit/index': never
+  'pages/keyday-v3/detail/index': never
+  'pages/vault/edit/index': never
+  'pages/vault/detail/index': never
+  'pages/vault/file-preview': never
+  'pages/vault/export-preview': never
+  'pages/location-select/index': never
+  'pages/search/index': 'type'
+  'pages/search-community/index': never
+  'pages/vault/forgot-password': never
+  'pages/common/picker': never
+  'pages/story-feed-detail/index': 'id' | 'hideComment'
+  'pages/community-story-detail/index': never
+  'pages/like-list/index': never
+  'pages/story-topic-more/index': never
+  'pages/search-community/user-recommend/index': never
+  'pages/story-city-select/index': never
+  'pages/story-topic-list/index': 'topicId' | 'isFollowed' | 'topic'
+  'pages/common/notification': never
+  'pages/highlight-story/index': never
+  'pages/mesaage/index': never
+  'pages/moment-editor/index':
+    'id' | 'tab' | 'entryMode' | 'initialHasMedia' | 'tagId' | 'isPublic' | 'forcePrivate'
+  'pages/story-selector/index': never
+  'pages/examples/index': never
+  'pages/examples/bugly/index': never
+  'pages/examples/rich-text/index': never
+  'pages/examples/animation-view-demo': never
+  'pages/examples/media-sort/index': never
+  'pages/inherit-open/index': never
+  'pages/inherit-protocol/index': never
+  'pages/inherit-set-inheritor/index': never
+  'pages/inherit-select-range/index': never
+  'pages/inherit-verify/index': never
+  'pages/inherit-home/index': never
+  'pages/inherit-story/index': never
+  'pages/inherit-key-day/index': never
+  'pages/inherit-safe/index': never
+}
+
+export type Route = keyof PageQueries
+/** An address of a page of ours, with or without a query. */
+export type PageUrl = `/${Route}` | `/${Route}?${string}`
+
+type Value = string | number | boolean | undefined
+
+/** `pageUrl('pages/login/code', { phone })`; what is empty is left out. */
+export function pageUrl<R extends Route>(route: R, query: Partial<Record<PageQueries[R], Value>>): PageUrl {
+  const given = (Object.entries(query) as [string, Value][]).filter(
+    ([, value]) => value !== undefined && value !== '',
+  )
+  const pairs = given.map(([key, value]) => `${key}=${encodeURIComponent(value!)}`)
+  return pairs.length ? `/${route}?${pairs.join('&')}` : `/${route}`
+}
+
+/** Once, before the page mounts, with what its address says, decoded. */
+export function onPageLoad<R extends Route>(
+  _route: R,
+  call: (query: Partial<Record<PageQueries[R], string>>) => void,
+): void {
+  onLoad((query) => {
+    const entries = Object.entries(query).map(([key, value]) => [key, decoded(value)])
+    call(Object.fromEntries(entries) as Partial<Record<PageQueries[R], string>>)
+  })
+}
