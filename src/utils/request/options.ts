@@ -17,6 +17,8 @@ export interface RequestOptions {
   /** False sends the body in clear. */
   encrypt?: boolean
   isShowToast?: boolean
+  /** Ends the call, and also a second attempt of it, without a toast: the answer is an error with `isAbort`. */
+  signal?: AbortSignal
   /** Hands over the running task, for aborting it. */
   onRequestTask?: (task: HttpTask) => void
   onResponseMeta?: (meta: { header: Record<string, string>; statusCode: number }) => void

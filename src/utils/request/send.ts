@@ -30,6 +30,7 @@ const log = logger('[Request]')
 const refused = (error: RequestError): RequestResult => [error, undefined]
 const unauthorized = (message: string) => refused({ code: 401, message })
 const sessionOver = () => unauthorized('Token 刷新失败，请重新登录')
+const aborted = () => refused({ message: '网络开小差了', isAbort: true })
 
 export async function send(given: RequestOptions, origin: Origin): Promise<RequestResult> {
   const config = requireConfig()
@@ -43,6 +44,7 @@ export async function send(given: RequestOptions, origin: Origin): Promise<Reque
   const { needToken = true } = options
   const journey: Journey = { given, options, config, origin, token: needToken ? config.getToken() : '' }
 
+  if (given.signal?.aborted) return aborted()
   const mocked = await answerFromMock(journey)
   if (mocked) return mocked
 
@@ -67,10 +69,12 @@ async function exchange(journey: Journey): Promise<RequestResult> {
   if (options.loading) config.showLoading?.()
   const task = transmit(journey)
   options.onRequestTask?.(task)
+  options.signal?.addEventListener('abort', task.abort, { once: true })
   const answer = await task.answer.catch(({ errMsg }: { errMsg?: string }) => errMsg || 'Network Error')
   if (options.loading) config.hideLoading?.()
 
-  if (answer === 'request:fail abort') return refused({ message: '网络开小差了', isAbort: true })
+  options.signal?.removeEventListener('abort', task.abort)
+  if (answer === 'request:fail abort') return aborted()
   if (typeof answer === 'string') return refused({ code: 0, message: answer })
 
   const { statusCode, header = {}, data } = answer
