@@ -60,6 +60,24 @@ const floorRule = {
   },
 }
 
+// The floors of the played services, lowest first: records and state, the calls on them, first content, the server.
+const serviceFloors = ['records', 'calls', 'seed', 'server']
+
+const serviceRules = serviceFloors.map((floor, level) => {
+  const above = serviceFloors.slice(level + 1).flatMap((name) => [`**/${name}`, `**/${name}/**`])
+  const group = [...above, '**/start', '!**/contract/**']
+  return {
+    files: [`backend/${floor}/**/*.ts`],
+    ignores: ['**/*.test.ts'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        { patterns: [{ group, message: 'Imports of the services go down, never up.' }] },
+      ],
+    },
+  }
+})
+
 export default defineConfig(
   globalIgnores(['dist', '.data', 'public']),
   ts.configs.recommended,
@@ -91,5 +109,11 @@ export default defineConfig(
     rules: { 'no-restricted-globals': ['error', ...browserGlobals] },
   },
   { files: ['src/**'], ignores: ['src/kit/log.ts'], rules: { 'no-console': 'error' } },
+  {
+    files: ['backend/**'],
+    plugins: { 'import-sort': importSort },
+    rules: { 'import-sort/imports': ['error', { groups: [['^\\u0000', '^node:', '^@?\\w', '^\\.']] }] },
+  },
+  ...serviceRules,
   prettier,
 )

@@ -3,9 +3,9 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { AnswerOf, Path, RequestOf } from '../contract/calls'
-import { API_PREFIX, SEALING_INFO, type Answer, type SealedAnswer } from '../contract/envelope'
+import { type Answer, API_PREFIX, type SealedAnswer, SEALING_INFO } from '../contract/envelope'
 import { quickLoginToken } from '../contract/quick-login'
-import { startBackend, type Options } from './backend'
+import { type Options, startBackend } from './start'
 
 const P256 = { name: 'ECDH', namedCurve: 'P-256' }
 const base64 = (bytes: ArrayBuffer | Uint8Array) => Buffer.from(bytes as Uint8Array).toString('base64')
@@ -41,6 +41,20 @@ export async function sealed(serverKey: string, body: object) {
     },
   }
 }
+
+/** What the app sends to save a moment. */
+export const draft = (changes: Partial<RequestOf<'moment/save'>> = {}): RequestOf<'moment/save'> => ({
+  title: '雨停了',
+  content: '去楼下走了一圈。',
+  is_public: false,
+  is_plain_content: true,
+  is_featured: false,
+  tag_ids: [],
+  topic_ids: [],
+  media: { image_urls: [], videos: [] },
+  moment_time: 1_760_000_000,
+  ...changes,
+})
 
 /** One app on one phone. */
 export class App {
@@ -78,6 +92,22 @@ export class App {
     const { access_token } = await this.ask('mobile/quick_login', { token: quickLoginToken(phone) })
     this.headers.authorization = `Bearer ${access_token}`
     return this
+  }
+
+  /** Stores a picture as the app does, with a temporary credential; `headers` may spoil that. */
+  async upload(
+    body: BodyInit,
+    { isVault = false, name = `${crypto.randomUUID().replaceAll('-', '')}.jpg`, headers = {} } = {},
+  ) {
+    const right = await this.ask('tos/tmp_key', { is_kms: isVault })
+    const credential = {
+      'x-tos-access-key': right.access_key!,
+      'x-tos-security-token': right.security_token!,
+    }
+    const url = `${right.endpoint}/${right.object_key_prefix}/${name}`
+    const all = { 'content-type': 'image/jpeg', ...right.headers, ...credential, ...headers }
+    const { status } = await fetch(url, { method: 'PUT', body, headers: all })
+    return { url, credential, status }
   }
 }
 

@@ -1,5 +1,5 @@
-import { startBackend } from './backend'
 import { FIRST_PHONE } from './seed/accounts'
+import { startBackend } from './start'
 
 const port = Number(process.env.BACKEND_PORT || 5180)
 const dataFolder = process.env.BACKEND_DATA || `.data/${port}`

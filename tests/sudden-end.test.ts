@@ -1,4 +1,11 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, test } from 'vitest'
+import { App, draft } from '../backend/bench'
 import { onPage, signIn, startWorld, steer, UNLOCKED } from './world'
 
 const HOME = 'pages/home/index'
@@ -21,4 +28,49 @@ test('what was changed in the last moment before the phone died holds at the nex
   phone = await world.openPhone()
   await onPage(phone, HOME).waitFor()
   expect(await phone.locator('.page').count()).toBe(1)
+})
+
+test('what the services have answered is there after they were killed', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'mivra-'))
+  const port = 20_000 + (process.pid % 20_000)
+  const start = async () => {
+    const env = { ...process.env, BACKEND_PORT: String(port), BACKEND_DATA: folder }
+    const services = spawn(process.execPath, ['--import', 'tsx', 'backend/main.ts'], { env })
+    await once(services.stdout, 'data')
+    return services
+  }
+  /** Writes until nobody answers; gives the photos whose moments were answered. */
+  const write = async (app: App) => {
+    const answered: string[] = []
+    try {
+      for (;;) {
+        const { url } = await app.upload(`photo ${answered.length}`)
+        await app.ask('moment/save', draft({ media: { image_urls: [url], videos: [] } }))
+        answered.push(url)
+      }
+    } catch {
+      return answered
+    }
+  }
+
+  let services = await start()
+  const phones = ['13900000001', '13900000002', '13900000003', '13900000004']
+  const apps = await Promise.all(phones.map((phone) => new App(`http://localhost:${port}`).signIn(phone)))
+  const writers = apps.map(write)
+  await sleep(500)
+  services.kill('SIGKILL')
+  const answered = await Promise.all(writers)
+  expect(answered.flat().length).toBeGreaterThan(20)
+
+  services = await start()
+  for (const [index, app] of apps.entries()) {
+    const { private_moments = [] } = await app.ask('search/story/keyword', { keyword: '' })
+    const kept = private_moments.flatMap(({ media }) => media!.image_urls!)
+    expect(kept).toEqual(expect.arrayContaining(answered[index]!))
+    for (const [count, url] of answered[index]!.entries())
+      expect(await (await fetch(url)).text()).toBe(`photo ${count}`)
+  }
+  services.kill()
+  expect(await once(services, 'exit')).toEqual([0, null])
+  await rm(folder, { recursive: true })
 })

@@ -1,6 +1,6 @@
 import type { Page, Request } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { LogEntry } from '../backend/orders'
+import type { LogEntry } from '../backend/records/orders'
 import { choosePassword, enterPassword, signIn, startWorld, steer, WITHOUT_BIOMETRICS } from './world'
 
 const NUMBER = '13900000007'

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
-import { startBackend } from '../backend/backend'
+import { startBackend } from '../backend/start'
 import { findChromium } from '../scripts/chromium.mjs'
 import { servedSettings } from '../scripts/served-settings'
 

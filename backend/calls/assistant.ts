@@ -1,10 +1,9 @@
 import { AI_IMAGE_STATUS, type AiImageStatus } from '../../contract/moments'
-import { call } from '../call'
-import { id, text } from '../forms'
-import { newId } from '../secrets'
-import { putPicture } from '../seed/objects'
-import { articleAt } from '../sites/pages'
-import { objectAt } from '../storage'
+import { newId } from '../records/secrets'
+import { articleAt } from './articles'
+import { call } from './call'
+import { id, text } from './forms'
+import { objectAt, putPicture } from './objects'
 
 const LONGEST_TITLE = 20
 const PAINTING_SECONDS = 3
@@ -28,7 +27,7 @@ export const assistant = [
     const task = caller.own(state.imageTasks, task_id)
     if (now < task.created_at + PAINTING_SECONDS) return { status: AI_IMAGE_STATUS.PROCESSING, image_url: '' }
     const picture = PAINTINGS[parseInt(task_id, 16) % PAINTINGS.length]!
-    const image_url = putPicture(state, { webOrigin: backend.webOrigin, now }, user.id, picture)
+    const image_url = putPicture(state, backend, user.id, picture)
     const status = backend.orders.nextOutcome<AiImageStatus>('image') ?? AI_IMAGE_STATUS.COMPLETED
     return { status, image_url }
   }),

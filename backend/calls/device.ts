@@ -1,7 +1,7 @@
 import { UPDATE_METHOD, UPDATE_TYPE } from '../../contract/device'
-import { call } from '../call'
-import { id, text } from '../forms'
-import { hashOf, signJwt } from '../secrets'
+import { hashOf, signJwt } from '../records/secrets'
+import { call } from './call'
+import { id, text } from './forms'
 
 const SPEECH_TOKEN_LIFE = 600
 
@@ -27,7 +27,7 @@ export const device = [
   call('asr/temp_token', {}, (_, { state, user, now }) => ({
     app_id: 'mivra-speech',
     cluster_id: 'mandarin',
-    token: signJwt({ sub: user.id, iat: now, exp: now + SPEECH_TOKEN_LIFE }, state.secrets.token_secret),
+    token: signJwt({ sub: user.id, iat: now, exp: now + SPEECH_TOKEN_LIFE }, state.settings.token_secret),
   })),
 
   call('check/update', {}, (_, { state, headers }) => ({
@@ -37,6 +37,6 @@ export const device = [
     url: '',
     update_type: UPDATE_TYPE.UNKNOWN,
     update_method: UPDATE_METHOD.UNKNOWN,
-    ...state.ordered.update,
+    ...state.settings.update,
   })),
 ]

@@ -1,18 +1,18 @@
 import { randomBytes } from 'node:crypto'
-import { ACCOUNT_TYPE, INHERIT_CODE_PREFIX, type Heir, type InheritAccess } from '../../contract/inheritance'
+import { ACCOUNT_TYPE, type Heir, INHERIT_CODE_PREFIX, type InheritAccess } from '../../contract/inheritance'
 import { EVENT_TYPE } from '../../contract/search'
 import { EMAIL_CODE_TYPE, SMS_CODE_TYPE } from '../../contract/session'
-import { inOrder } from '../arranged'
-import { call, type Caller } from '../call'
-import { send, takeCode } from '../codes'
-import { email, flag, id, list, oneOf, phone, record, text, wording, type Form } from '../forms'
-import type { Arranged, HandOver, StoredHeir } from '../records'
-import { notFound, refuse } from '../refusal'
-import { hashOf, newId, newToken } from '../secrets'
-import { removeWithAll, type State } from '../state'
-import { tagView } from '../views'
-import { categoriesOf } from './categories'
-import { foldersOf } from './vault'
+import { inOrder } from '../records/arranged'
+import type { HandOver, StoredHeir } from '../records/records'
+import { hashOf, newId, newToken } from '../records/secrets'
+import { removeWithAll, type State } from '../records/state'
+import { call, type Caller } from './call'
+import { email, flag, type Form, id, list, oneOf, phone, record, text, wording } from './forms'
+import { categoriesOf } from './key-days/categories'
+import { notFound, refuse } from './refusal'
+import { send, takeCode } from './session/codes'
+import { foldersOf } from './vault/vault'
+import { tagView } from './views'
 
 const MOST_HEIRS = 3
 const KINDS = [EVENT_TYPE.MOMENT, EVENT_TYPE.KEY_DAY, EVENT_TYPE.SAFE_BOX] as const
@@ -24,8 +24,16 @@ const shareable = (state: State, owner: string) => ({
   [EVENT_TYPE.SAFE_BOX]: foldersOf(state, owner),
 })
 
-function share(records: Arranged[], ids: string[]): void {
-  for (const record of records) record.is_inherit = ids.includes(record.id)
+/** Shares what is named, and nothing else that the owner has. */
+function share(state: State, owner: string, ids: string[]): void {
+  const range = shareable(state, owner)
+  const tables = {
+    [EVENT_TYPE.MOMENT]: state.tags,
+    [EVENT_TYPE.KEY_DAY]: state.categories,
+    [EVENT_TYPE.SAFE_BOX]: state.folders,
+  }
+  for (const kind of KINDS)
+    for (const { id } of range[kind]) tables[kind].change(id, { is_inherit: ids.includes(id) })
 }
 
 const heirsOf = (state: State, owner: string) => state.heirs.filter((heir) => heir.owner === owner)
@@ -121,17 +129,14 @@ export const inheritance = [
     'account/inherit/content/update',
     { tags: list(id), safe_box_folders: list(id), key_day_categories: list(id) },
     ({ tags, safe_box_folders, key_day_categories }, { state, user }) => {
-      const range = shareable(state, user.id)
-      share(range[EVENT_TYPE.MOMENT], tags)
-      share(range[EVENT_TYPE.SAFE_BOX], safe_box_folders)
-      share(range[EVENT_TYPE.KEY_DAY], key_day_categories)
+      share(state, user.id, [...tags, ...safe_box_folders, ...key_day_categories])
     },
   ),
 
   call('account/inherit/is_enable/update', { is_enable: flag }, ({ is_enable }, { state, user }) => {
     if (is_enable) return
     for (const { id } of heirsOf(state, user.id)) removeWithAll(state, id)
-    for (const records of Object.values(shareable(state, user.id))) share(records, [])
+    share(state, user.id, [])
   }),
 
   call('account/inherit/token/check', { token: text }, ({ token }, caller) => {
@@ -157,8 +162,7 @@ export const inheritance = [
       )
       // Whoever is an heir twice over still has one relation to the owner.
       const bound = state.handOvers.find(({ owner, user: by }) => owner === found.owner && by === user.id)
-      Object.assign(bound ?? found, { user: user.id, heir: heir.id })
-      return grant(caller, bound ?? found)
+      return grant(caller, state.handOvers.change((bound ?? found).id, { user: user.id, heir: heir.id }))
     },
   ),
 

@@ -1,20 +1,20 @@
 import {
+  type CardUser,
   USER_BIZ,
   USER_RELATION_TYPE,
-  type CardUser,
   type UserBiz,
   type UserRelationType,
 } from '../../contract/people'
 import type { RelationFlags } from '../../contract/profile'
-import { call, type Caller } from '../call'
-import { flag, id, maybe, number, oneOf, paged, text, type Form } from '../forms'
-import { matches } from '../keywords'
-import { page } from '../paging'
-import type { Account } from '../records'
-import { notFound, refuse } from '../refusal'
-import type { State } from '../state'
-import { pairId } from '../table'
-import { author, cityOf, ipLocation, relation, smallUser } from '../views'
+import type { Account } from '../records/records'
+import type { State } from '../records/state'
+import { pairId } from '../records/table'
+import { call, type Caller } from './call'
+import { flag, type Form, id, maybe, number, oneOf, paged, text } from './forms'
+import { matches } from './keywords'
+import { page } from './paging'
+import { notFound, refuse } from './refusal'
+import { author, cityOf, ipLocation, relation, smallUser } from './views'
 
 export const cardUser = (account: Account): CardUser => {
   const { location, schools, occupation, current_company, hobbies } = account
@@ -79,9 +79,10 @@ export const people = [
   call(
     'user/relations',
     { ...paged, type: number as Form<UserRelationType>, keyword: text },
-    ({ type, keyword, ...request }, { state, user, instant }) => {
+    ({ type, keyword, ...request }, caller) => {
+      const { state, user, instant } = caller
       const isFans = type === USER_RELATION_TYPE.FANS
-      if (isFans && !request.cursor) user.seen.fans = instant
+      if (isFans && !request.cursor) caller.see({ fans: instant })
       const since = ({ id }: Account) =>
         state.follows.get(isFans ? pairId(id, user.id) : pairId(user.id, id))?.created_at ?? 0
       const related = state.accounts.filter(

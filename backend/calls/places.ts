@@ -1,7 +1,7 @@
-import { call } from '../call'
-import { flag, maybe, record, text } from '../forms'
-import { cityGroups, hotCities } from '../seed/cities'
-import { cityOf } from '../views'
+import { call } from './call'
+import { cityGroups, hotCities } from './cities'
+import { flag, maybe, record, text } from './forms'
+import { cityOf } from './views'
 
 export const place = record({
   id: text,
@@ -19,9 +19,9 @@ export const place = record({
 })
 
 export const places = [
-  call('user/current_location/update', { location: place }, ({ location }, { user }) => {
-    user.current_location = location
-  }),
+  call('user/current_location/update', { location: place }, ({ location }, caller) =>
+    caller.changeUser({ current_location: location }),
+  ),
 
   call('city/page', {}, (_, { user }) => ({
     hot_cities: hotCities,

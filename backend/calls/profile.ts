@@ -5,12 +5,12 @@ import {
   SCHOOL_STAGE,
   type UserProfileResponse,
 } from '../../contract/profile'
-import { call, type Caller } from '../call'
-import { list, maybe, number, oneOf, paged, record, text, wording } from '../forms'
-import type { Account } from '../records'
-import { notFound } from '../refusal'
-import { newId } from '../secrets'
-import { author, ipLocation, local, relation } from '../views'
+import type { Account } from '../records/records'
+import { newId } from '../records/secrets'
+import { call, type Caller } from './call'
+import { list, maybe, number, oneOf, paged, record, text, wording } from './forms'
+import { notFound } from './refusal'
+import { author, ipLocation, local, relation } from './views'
 
 const location = record({ country: text, province: text, city: text, district: text, street: text })
 
@@ -64,58 +64,49 @@ export const profile = [
     return profileOf(caller, account)
   }),
 
-  call('user/info/update', { username: text, avatar: maybe(text) }, ({ username, avatar }, { user }) => {
+  call('user/info/update', { username: text, avatar: maybe(text) }, ({ username, avatar }, caller) => {
+    const { user } = caller
     // A verified name stays: the app sends along the one it knows.
-    if (username.trim() && !user.real_name) user.username = username.trim()
-    user.avatar = avatar ?? user.avatar
+    const name = (!user.real_name && username.trim()) || user.username
+    caller.changeUser({ username: name, avatar: avatar ?? user.avatar })
   }),
 
-  call('user/desc/update', { desc: text }, ({ desc }, { user }) => void (user.desc = desc)),
+  call('user/desc/update', { desc: text }, (request, caller) => caller.changeUser(request)),
 
-  call('user/location/update', { location: maybe(location) }, ({ location }, { user }) => {
-    user.location = location ?? user.location
+  call('user/location/update', { location: maybe(location) }, ({ location }, caller) => {
+    if (location) caller.changeUser({ location })
   }),
 
-  call('user/occupation/update', { occupation: oneOf(OCCUPATIONS) }, ({ occupation }, { user }) => {
-    user.occupation = occupation
-  }),
+  call('user/occupation/update', { occupation: oneOf(OCCUPATIONS) }, (request, caller) =>
+    caller.changeUser(request),
+  ),
 
   call(
     'user/current_company/update',
     { current_company: record({ name: text, title: text }) },
-    ({ current_company }, { user }) => void (user.current_company = current_company),
+    (request, caller) => caller.changeUser(request),
   ),
 
-  call(
-    'user/hobbies/update',
-    { hobbies: list(text) },
-    ({ hobbies }, { user }) => void (user.hobbies = hobbies),
+  call('user/hobbies/update', { hobbies: list(text) }, (request, caller) => caller.changeUser(request)),
+
+  call('user/display_types/update', { display_types: list(oneOf(DISPLAY_TYPE)) }, (request, caller) =>
+    caller.changeUser(request),
   ),
 
-  call(
-    'user/display_types/update',
-    { display_types: list(oneOf(DISPLAY_TYPE)) },
-    ({ display_types }, { user }) => {
-      user.display_types = display_types
-    },
-  ),
+  call('user/gender/update', { gender: oneOf(GENDER) }, (request, caller) => caller.changeUser(request)),
 
-  call(
-    'user/gender/update',
-    { gender: oneOf(GENDER) },
-    ({ gender }, { user }) => void (user.gender = gender),
-  ),
-
-  call('user/school/save', { index: maybe(number), school }, ({ index, school }, { user }) => {
-    if (index === undefined) user.schools.push(school)
-    else if (user.schools[index]) user.schools[index] = school
-    else throw notFound()
+  call('user/school/save', { index: maybe(number), school }, ({ index, school }, caller) => {
+    const { schools } = caller.user
+    const place = index ?? schools.length
+    if (index !== undefined && !schools[index]) throw notFound()
+    caller.changeUser({ schools: schools.toSpliced(place, 1, school) })
     return { school }
   }),
 
-  call('user/school/delete', { index: number }, ({ index }, { user }) => {
-    if (!user.schools[index]) throw notFound()
-    user.schools.splice(index, 1)
+  call('user/school/delete', { index: number }, ({ index }, caller) => {
+    const { schools } = caller.user
+    if (!schools[index]) throw notFound()
+    caller.changeUser({ schools: schools.toSpliced(index, 1) })
   }),
 
   call('colleges', { keyword: text, limit: paged.limit }, ({ keyword, limit }, { state }) => {

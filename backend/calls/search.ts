@@ -2,22 +2,22 @@ import { KEY_DAY_AI_STATUS } from '../../contract/key-days'
 import { USER_RELATION_TYPE, type UserRelationType } from '../../contract/people'
 import { GENDER } from '../../contract/profile'
 import {
-  EVENT_TYPE,
-  SEARCH_KEYWORD_BIZ,
   type CommunityUser,
+  EVENT_TYPE,
   type GenderName,
+  SEARCH_KEYWORD_BIZ,
   type UserRelationName,
 } from '../../contract/search'
-import { call, type Caller } from '../call'
-import { byMomentTime, momentPage, ownMoments, stories } from '../feeds'
-import { flag, id, list, maybe, oneOf, paged, text } from '../forms'
-import { matches, rememberKeyword } from '../keywords'
-import { page } from '../paging'
-import type { StoredMoment } from '../records'
-import { local, relation, topicView } from '../views'
-import { keyDayView, visibleKeyDays } from './key-days'
+import type { StoredMoment } from '../records/records'
+import { call, type Caller } from './call'
+import { flag, id, list, maybe, oneOf, paged, text } from './forms'
+import { keyDayView, visibleKeyDays } from './key-days/key-days'
+import { matches, rememberKeyword } from './keywords'
+import { byMomentTime, momentPage, ownMoments, stories } from './moments/feeds'
+import { byHeat, topicsMatching } from './moments/topics'
+import { page } from './paging'
 import { byStories, cardUser, isRelated, othersMatching } from './people'
-import { byHeat, topicsMatching } from './topics'
+import { local, relation, topicView } from './views'
 
 const GENDER_NAMES = Object.keys(GENDER).map((name) => `GENDER_${name}` as GenderName)
 const RELATION_NAMES = Object.keys(USER_RELATION_TYPE).map(

@@ -1,8 +1,8 @@
-import { call } from '../call'
-import { flag, id } from '../forms'
-import { notFound } from '../refusal'
-import { requireVault } from '../rights'
-import { isShared, newCredential, objectAt, signedAddress } from '../storage'
+import { call } from './call'
+import { flag, id } from './forms'
+import { isShared, newCredential, objectAt, signedAddress } from './objects'
+import { notFound } from './refusal'
+import { requireVault } from './rights'
 
 export const storage = [
   call('tos/tmp_key', { is_kms: flag }, ({ is_kms }, caller) => newCredential(caller, is_kms)),

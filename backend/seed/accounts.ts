@@ -1,11 +1,11 @@
 import { DISPLAY_TYPE, GENDER, SCHOOL_STAGE } from '../../contract/profile'
-import type { Account } from '../records'
-import { hashPassword } from '../secrets'
-import { newAccount } from '../sessions'
-import type { State } from '../state'
-import { pairId } from '../table'
-import type { SeedContext } from '.'
-import { putPicture } from './objects'
+import { putPicture } from '../calls/objects'
+import { newAccount } from '../calls/session/sessions'
+import type { Account } from '../records/records'
+import { hashPassword } from '../records/secrets'
+import type { State } from '../records/state'
+import { pairId } from '../records/table'
+import type { SeedContext } from './context'
 
 /** Whose memories a newcomer looks at first. */
 export const FIRST_PHONE = '13800000001'

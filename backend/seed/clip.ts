@@ -1,6 +1,6 @@
-import type { State } from '../state'
-import { SLOTS } from '../storage'
-import type { SeedContext } from '.'
+import { SLOTS } from '../records/objects'
+import type { State } from '../records/state'
+import type { SeedContext } from './context'
 
 /** The one film of the seed, as if its owner had taken it, with the frame that the storage gives for it. */
 export function putClip(

@@ -1,4 +1,4 @@
-import type { State } from '../state'
+import type { State } from '../records/state'
 
 const NAMES = `
 北京大学 清华大学 中国人民大学 北京师范大学 复旦大学 上海交通大学 同济大学

@@ -1,6 +1,7 @@
-import { emptyState, type State } from '../state'
+import { emptyState, type State } from '../records/state'
 import { accounts } from './accounts'
 import { colleges } from './colleges'
+import type { SeedContext } from './context'
 import { inheritance } from './inheritance'
 import { keyDays } from './key-days'
 import { odd } from './odd'
@@ -12,13 +13,6 @@ import { vault } from './vault'
 import { xiaoman } from './xiaoman'
 
 export type SeedName = 'demo' | 'empty' | 'edge'
-
-export interface SeedContext {
-  /** Addresses of stored objects begin with it. */
-  webOrigin: string
-  /** Unix seconds: the seed's dates lie around it. */
-  now: number
-}
 
 /** Each subject fills its part of the state, in this order; what is named later may refer to what came before. */
 const subjects: ((state: State, context: SeedContext) => void)[] = [
@@ -34,8 +28,9 @@ const subjects: ((state: State, context: SeedContext) => void)[] = [
   inheritance,
 ]
 
-export function seed(name: SeedName, context: SeedContext): State {
+export function seed(name: SeedName, webOrigin: string, now = Math.floor(Date.now() / 1000)): State {
   const state = emptyState()
+  const context = { webOrigin, now }
   if (name !== 'empty') for (const fill of subjects) fill(state, context)
   if (name === 'edge') odd(state, context)
   return state

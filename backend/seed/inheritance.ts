@@ -1,12 +1,12 @@
 import { KEY_DAY_TYPE, RECURRENT } from '../../contract/key-days'
-import type { StoredHeir } from '../records'
-import { hashOf } from '../secrets'
-import type { State } from '../state'
-import type { SeedContext } from '.'
+import { putPicture } from '../calls/objects'
+import type { StoredHeir } from '../records/records'
+import { hashOf } from '../records/secrets'
+import type { State } from '../records/state'
 import { FIRST_PHONE, JIANGUO, SHEN_FANG, XIAOMAN } from './accounts'
+import type { SeedContext } from './context'
 import { addKeyDay, type DayDraft } from './key-days'
 import { addMoment, type Draft } from './moments'
-import { putPicture } from './objects'
 import { addFolder, addItem, type ItemDraft } from './vault'
 
 /** What somebody leaves behind: one tag, one folder and one category are shared, the rest stays his own. */

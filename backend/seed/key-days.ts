@@ -1,19 +1,19 @@
 import {
   DAY_TYPE,
   KEY_DAY_TYPE,
+  type KeyDay,
   RECURRENT,
   REMINDER_TYPE,
-  type KeyDay,
   type ReminderType,
 } from '../../contract/key-days'
-import { newKeyDay } from '../calls/key-days'
-import { dayOf, todayAt } from '../occurrences'
-import { recognise } from '../recognition'
-import type { StoredKeyDay } from '../records'
-import type { State } from '../state'
-import type { SeedContext } from '.'
+import { newKeyDay } from '../calls/key-days/key-days'
+import { dayOf, todayAt } from '../calls/key-days/occurrences'
+import { recognise } from '../calls/key-days/recognition'
+import { putPicture } from '../calls/objects'
+import type { StoredKeyDay } from '../records/records'
+import type { State } from '../records/state'
 import { XIAOMAN } from './accounts'
-import { putPicture } from './objects'
+import type { SeedContext } from './context'
 
 const { BIRTHDAY, ANNIVERSARY, MOOD, SCHEDULE } = KEY_DAY_TYPE
 const { OFFLINE_PUSH, ALARM_CLOCK, SMS } = REMINDER_TYPE
@@ -216,7 +216,7 @@ export function keyDays(state: State, context: SeedContext): void {
   for (const draft of days) addKeyDay(state, context, XIAOMAN, draft)
   for (const draft of hidden) addKeyDay(state, context, XIAOMAN, { ...draft, is_private: 1 })
   for (const text of recognised) {
-    const keyDay = state.keyDays.add({ ...newKeyDay(XIAOMAN, context.now), texts: [text] })
-    Object.assign(keyDay, recognise(keyDay, context.now))
+    const keyDay = { ...newKeyDay(XIAOMAN, context.now), texts: [text] }
+    state.keyDays.add({ ...keyDay, ...recognise(keyDay, context.now) })
   }
 }

@@ -1,9 +1,9 @@
-import type { StoredMoment } from '../records'
-import type { State } from '../state'
-import type { SeedContext } from '.'
+import { putPicture } from '../calls/objects'
+import type { StoredMoment } from '../records/records'
+import type { State } from '../records/state'
 import { putClip } from './clip'
+import type { SeedContext } from './context'
 import { dateOf } from './dates'
-import { putPicture } from './objects'
 import { spots } from './places'
 
 /** A moment as the seed tells it: tags and topics by their names, photos by those of the painted pictures. */

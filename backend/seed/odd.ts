@@ -1,8 +1,8 @@
-import { hashOf } from '../secrets'
-import { newAccount } from '../sessions'
-import type { State } from '../state'
-import type { SeedContext } from '.'
+import { newAccount } from '../calls/session/sessions'
+import { hashOf } from '../records/secrets'
+import type { State } from '../records/state'
 import { SHEN_FANG, XIAOMAN, ZHOU_YAN } from './accounts'
+import type { SeedContext } from './context'
 import { addMoment } from './moments'
 
 /** One of those who tell stories. */
@@ -12,7 +12,8 @@ const SU_WAN = 'user-su-wan'
 export function odd(state: State, context: SeedContext): void {
   const { now } = context
   // A time in milliseconds.
-  state.comments.find(({ moment }) => state.moments.get(moment)?.owner === SU_WAN)!.created_at *= 1000
+  const { id, created_at } = state.comments.find(({ moment }) => state.moments.get(moment)?.owner === SU_WAN)!
+  state.comments.change(id, { created_at: created_at * 1000 })
   // The first page of the community holds nine stories, and yet has a cursor.
   addMoment(state, context, 'user-vanished', 'moment-of-nobody', { at: '1h', title: '再见', isPublic: true })
 

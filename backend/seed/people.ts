@@ -1,11 +1,11 @@
-import { DISPLAY_TYPE, GENDER, SCHOOL_STAGE, type Gender } from '../../contract/profile'
-import type { Account } from '../records'
-import { newAccount } from '../sessions'
-import type { State } from '../state'
-import { pairId } from '../table'
-import type { SeedContext } from '.'
+import { DISPLAY_TYPE, GENDER, type Gender, SCHOOL_STAGE } from '../../contract/profile'
+import { putPicture } from '../calls/objects'
+import { newAccount } from '../calls/session/sessions'
+import type { Account } from '../records/records'
+import type { State } from '../records/state'
+import { pairId } from '../records/table'
 import { JIANGUO, SHEN_FANG, XIAOMAN, ZHOU_YAN } from './accounts'
-import { putPicture } from './objects'
+import type { SeedContext } from './context'
 
 const DAY = 24 * 3600
 const FIRST_NUMBER = 13700000000

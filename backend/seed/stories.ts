@@ -1,6 +1,6 @@
-import type { State } from '../state'
-import type { SeedContext } from '.'
+import type { State } from '../records/state'
 import { JIANGUO, SHEN_FANG, ZHOU_YAN } from './accounts'
+import type { SeedContext } from './context'
 import { addMoment, type Draft } from './moments'
 
 /** What people tell each other, each one's newest first. */

@@ -1,8 +1,8 @@
-import type { StoredMoment } from '../records'
-import type { State } from '../state'
-import { pairId } from '../table'
-import type { SeedContext } from '.'
+import type { StoredMoment } from '../records/records'
+import type { State } from '../records/state'
+import { pairId } from '../records/table'
 import { XIAOMAN } from './accounts'
+import type { SeedContext } from './context'
 
 /**
  * What is said under the stories, by their titles. ">" answers the comment above, ">>" the answer above. Comments
@@ -137,13 +137,13 @@ export function talk(state: State, context: SeedContext): void {
   like(state, feed, timeOf)
   followTopics(state, context)
 
-  for (const account of state.accounts.values())
-    account.seen = { fans: now - 145 * DAY, follow_feed: now - 8 * HOUR, notifications: now - 12 * HOUR }
+  const seen = { fans: now - 145 * DAY, follow_feed: now - 8 * HOUR, notifications: now - 12 * HOUR }
+  for (const { id } of state.accounts.values()) state.accounts.change(id, { seen })
   const news = [...state.comments.values(), ...state.likes.values()]
     .filter(({ owner, moment }) => owner !== XIAOMAN && state.moments.get(moment)!.owner === XIAOMAN)
     .map(({ created_at }) => created_at)
     .sort((one, other) => other - one)
-  state.accounts.get(XIAOMAN)!.seen.notifications = news[UNREAD]!
+  state.accounts.change(XIAOMAN, { seen: { ...seen, notifications: news[UNREAD]! } })
 }
 
 type TimeOf = (story: StoredMoment, index: number, count: number) => number
@@ -173,7 +173,7 @@ function comment(state: State, story: StoredMoment, timeOf: TimeOf): void {
 function like(state: State, feed: StoredMoment[], timeOf: TimeOf): void {
   const mark = (kind: 'likes' | 'collections', owner: string, story: StoredMoment, created_at: number) =>
     state[kind].add({ id: pairId(owner, story.id), owner, moment: story.id, created_at })
-  const readers = [...state.accounts.keys()].filter((id) => id !== XIAOMAN)
+  const readers = state.accounts.filter(({ id }) => id !== XIAOMAN).map(({ id }) => id)
   const own = feed.filter(({ owner }) => owner === XIAOMAN)
   const others = feed.filter(({ owner }) => owner !== XIAOMAN)
 
@@ -193,7 +193,7 @@ function like(state: State, feed: StoredMoment[], timeOf: TimeOf): void {
     likers
       .slice(0, count / 3)
       .forEach((id, place) => mark('collections', id, story, timeOf(story, place, count)))
-    story.read_count = count * 13 + index
+    state.moments.change(story.id, { read_count: count * 13 + index })
 
     const [first, second] = state.comments.filter(({ moment }) => moment === story.id)
     for (const { id, owner } of [first, second].flatMap((one) => one ?? []))

@@ -1,6 +1,6 @@
-import type { State } from '../state'
-import type { SeedContext } from '.'
-import { putPicture } from './objects'
+import { putPicture } from '../calls/objects'
+import type { State } from '../records/state'
+import type { SeedContext } from './context'
 
 const DAY = 24 * 3600
 

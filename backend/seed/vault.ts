@@ -1,12 +1,13 @@
 import { MEDIA_TYPE, SAFE_BOX_FILE_TEMPLATE_TYPE, type SafeBoxFileTemplateType } from '../../contract/vault'
-import { defaultFolder } from '../calls/vault'
-import type { State } from '../state'
-import { SLOTS } from '../storage'
-import type { SeedContext } from '.'
+import { putPicture } from '../calls/objects'
+import { defaultFolder } from '../calls/vault/vault'
+import { blankVaultItem } from '../records/blanks'
+import { SLOTS } from '../records/objects'
+import type { State } from '../records/state'
 import { XIAOMAN } from './accounts'
 import { putClip } from './clip'
+import type { SeedContext } from './context'
 import { dateOf } from './dates'
-import { putPicture } from './objects'
 import { writePaper } from './papers'
 
 const { DEFAULT, PASSWORD, ADDRESS, INVOICE } = SAFE_BOX_FILE_TEMPLATE_TYPE
@@ -61,6 +62,7 @@ export function addItem(
     mime: 'video/mp4',
   }
   state.vaultItems.add({
+    ...blankVaultItem,
     id: `item-${state.vaultItems.size + 1}`,
     owner,
     folder,

@@ -1,8 +1,8 @@
-import type { State } from '../state'
-import type { SeedContext } from '.'
+import type { State } from '../records/state'
 import { XIAOMAN } from './accounts'
-import { addMoment, type Draft } from './moments'
+import type { SeedContext } from './context'
 import { FIVE_DAYS } from './five-days'
+import { addMoment, type Draft } from './moments'
 
 const TAGS = ['日常', '家人', '在路上', '厨房', '读书']
 

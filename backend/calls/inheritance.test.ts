@@ -1,0 +1,103 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { REASON } from '../../contract/envelope'
+import { type App, startBench } from '../bench'
+import { SHEN_FANG_CODE } from '../seed/inheritance'
+
+let bench: Awaited<ReturnType<typeof startBench>>
+beforeAll(async () => void (bench = await startBench()))
+afterAll(() => bench.close())
+
+/** 林小满 among what her father left her. */
+async function heir(): Promise<App> {
+  const app = await bench.signedIn('13800000001')
+  const { inherit_relations } = await app.ask('user/profile', {})
+  const { access_token } = await app.ask('account/inherit/auth/token', { id: inherit_relations![0]!.id! })
+  app.headers['inherit-token'] = access_token!
+  return app
+}
+
+it('shows an heir what is shared and nothing else, and lets him change nothing', async () => {
+  const { state } = bench.backend
+  const secretTag = state.tags.add({
+    id: 'secret',
+    owner: 'user-lin-jianguo',
+    name: '不说',
+    place: 9,
+    is_inherit: false,
+  })
+  for (const { id, tags } of state.moments.filter(({ owner }) => owner === secretTag.owner))
+    state.moments.change(id, { tags: [...tags, secretTag.id] })
+
+  const app = await heir()
+  const moments = (await app.ask('moments', {})).moments!
+  expect(new Set(moments.flatMap(({ tags }) => tags!.map(({ name }) => name)))).toEqual(new Set(['写给小满']))
+  const items = (await app.ask('safe_box/files', {})).files!
+  const days = (await app.ask('key_days/list', { is_private: 0 })).key_days!
+  const hidden = (await app.ask('key_days/list', { is_private: 1 })).key_days!
+  expect([moments, items, days, hidden].map((list) => list.map(({ title }) => title))).toEqual([
+    ['小满，先说要紧的', '你第一次上学那天', '关于钓鱼', '如果你想我了'],
+    ['家里的存折', '老房子的证', '家用电费账户'],
+    expect.arrayContaining(['小满出生', '和你妈妈结婚']),
+    ['桂花该剪枝了'],
+  ])
+  expect((await fetch(items[0]!.medias![0]!.url!)).status).toBe(200)
+
+  const unshared = state.vaultItems.find(({ title }) => title === '没寄出去的信')!
+  expect(await app.call('safe_box/file/info', { id: unshared.id })).toMatchObject({ code: 404 })
+  const secret = state.moments.find(({ title }) => title === '体检报告')!
+  expect(await app.call('moment', { id: secret.id })).toMatchObject({ code: 404 })
+
+  const readOnly = { code: 403, reason: REASON.INHERIT_READ_ONLY }
+  expect(await app.call('safe_box/file/delete', { id: items[0]!.id! })).toMatchObject(readOnly)
+  expect(await app.call('key_day/is_pin/update', { id: days[0]!.id!, is_pin: true })).toMatchObject(readOnly)
+  expect(await app.call('moment/delete', { id: moments[0]!.id! })).toMatchObject(readOnly)
+})
+
+it('ends an heir’s access, without signing him out, when the owner drops him', async () => {
+  const app = await heir()
+  const father = await bench.signedIn('13800000003')
+  const { heirs } = await father.ask('account/inherit', {})
+  await father.ask('account/inherit/delete', { ids: heirs!.map(({ id }) => id!) })
+  expect(await app.call('moments', {})).toMatchObject({ code: 403, reason: REASON.INHERIT_TOKEN_INVALID })
+  expect((await app.ask('user/profile', {})).inherit_relations).toEqual([])
+})
+
+it('lets the named heir bind a code, again if he likes, and nobody else after him', async () => {
+  const bind = async (app: App, account: string, type: 0 | 1) => {
+    if (type) await app.ask('email/code/send', { email: account, type: 1 })
+    else await app.ask('sms/code/send', { phone: account, type: 5 })
+    return app.call('account/inherit/bind', { token: SHEN_FANG_CODE, account, code: '123456', type })
+  }
+  const stranger = await bench.signedIn('13800000002')
+  expect(await bind(stranger, '13800000002', 0)).toMatchObject({ code: 400 })
+
+  const app = await bench.signedIn('13800000001')
+  for (const again of ['13800000001', '13800000001'])
+    expect((await bind(app, again, 0)).data?.event_types).toHaveLength(3)
+  expect((await app.ask('user/profile', {})).inherit_relations).toMatchObject([{ name: '沈芳' }])
+  expect(await bind(stranger, 'heir@example.com', 1)).toMatchObject({ code: 400 })
+  expect(await stranger.call('account/inherit/token/check', { token: SHEN_FANG_CODE })).toMatchObject({
+    code: 400,
+  })
+})
+
+it('adds each heir once, three at most, and hands over to each his own code', async () => {
+  const owner = await bench.signedIn('13900000005')
+  const person = (name: string) => ({ username: name, phone: '13900000006', email: '' })
+  const heirs = ['阿一', '阿二', '阿三'].map(person)
+  await owner.ask('account/inherit/heir/save', { heirs })
+  await owner.ask('account/inherit/heir/save', { heirs })
+  expect(await owner.call('account/inherit/heir/save', { heirs: [person('阿四')] })).toMatchObject({
+    code: 400,
+  })
+  expect((await owner.ask('account/inherit', {})).heirs).toHaveLength(3)
+
+  const handed = await bench
+    .app()
+    .post<{ heirs: { code: string }[] }>('/stand-in/handover', { phone: '13900000005' })
+  expect(new Set(handed.heirs.map(({ code }) => code)).size).toBe(3)
+  const [{ code = '' } = {}] = handed.heirs
+  expect(await owner.ask('account/inherit/token/check', { token: code.slice(5) })).toMatchObject({
+    name: '用户0005',
+  })
+})

@@ -1,0 +1,71 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { lunarMonths, toLunar, toSolar } from '../../../contract/lunar'
+import { type App, startBench } from '../../bench'
+import { newKeyDay } from './key-days'
+import { occurrenceOf } from './occurrences'
+
+let bench: Awaited<ReturnType<typeof startBench>>
+let app: App
+beforeAll(async () => {
+  bench = await startBench()
+  app = await bench.signedIn('13900000001')
+})
+afterAll(() => bench.close())
+
+it('knows leap months, and a lunar calendar without a gap', () => {
+  expect(toLunar('2033-12-22')).toEqual({ year: 2033, month: 11, isLeap: true, day: 1 })
+  expect(toLunar('2101-01-29')).toBeUndefined()
+  const months = Array.from({ length: 201 }, (_, index) => lunarMonths(1900 + index)).flat()
+  let next = Date.UTC(1900, 0, 31)
+  for (const { days, ...month } of months) {
+    const first = new Date(next).toISOString().slice(0, 10)
+    expect([toSolar({ ...month, day: 1 }), toLunar(first)]).toEqual([first, { ...month, day: 1 }])
+    next += days * 24 * 3600 * 1000
+  }
+})
+
+it.each([
+  // start, recurrence, lunar, end; today; next time, last time
+  ['2020-02-29', 4, 0, undefined, '2026-02-28', '2026-02-28', '2025-02-28'],
+  ['2026-01-31', 3, 0, undefined, '2026-03-01', '2026-03-31', '2026-02-28'],
+  ['1962-11-03', 4, 1, undefined, '2026-11-16', '2027-11-04', '2026-11-15'],
+  ['2026-01-19', 3, 1, undefined, '2026-02-17', '2026-02-17', '2026-01-19'],
+  ['2030-06-01', 4, 1, undefined, '2026-05-01', '2030-06-01', undefined],
+  ['2026-05-01', 1, 0, undefined, '2026-05-01', '2026-05-01', undefined],
+  ['2026-05-01', 0, 0, '2026-05-03', '2026-05-03', '2026-05-01', undefined],
+  ['2026-05-01', 0, 0, '2026-05-03', '2026-05-04', undefined, '2026-05-01'],
+] as const)(
+  'finds when %s happens (%s, %s, until %s) on %s',
+  (start, recurrent, day_type, end, today, next, last) => {
+    const now = Date.parse(`${today}T20:00:00+08:00`) / 1000
+    const keyDay = { ...newKeyDay('somebody', now), recurrent, day_type, start_time: `${start} 09:00:00` }
+    const timeIn = (direction: 1 | 2) =>
+      occurrenceOf({ ...keyDay, end_time: end && `${end} 09:00:00` }, now, direction)?.at.format('YYYY-MM-DD')
+    expect([timeIn(1), timeIn(2)]).toEqual([next, last])
+  },
+)
+
+it('keeps a sentence apart until it is read, asks for the day, and takes back what was not confirmed', async () => {
+  await bench.app().post('/stand-in/settings', { recognition_ms: 0 })
+  const titles = async (path: 'key_days/list' | 'key_days/without/confirm') =>
+    (await app.ask(path, { is_private: 0 })).key_days!.map(({ title }) => title)
+
+  const { id = '', session_id } = await app.ask('key_day/publish', { text: '和妈妈吃饭', is_private: 0 })
+  expect(await app.ask('key_days/info', { id })).toMatchObject({ ask: '是哪一天呢？' })
+  expect([await titles('key_days/list'), await titles('key_days/without/confirm')]).toEqual([
+    [],
+    ['和妈妈吃饭'],
+  ])
+
+  await app.ask('key_day/publish', { text: '明天晚上7点', is_private: 0, session_id })
+  expect([await titles('key_days/without/confirm'), await titles('key_days/list')]).toEqual([
+    [],
+    ['和妈妈吃饭'],
+  ])
+
+  const before = (await app.ask('key_days/info', { id })).key_day
+  await app.ask('key_day/publish', { text: '改到月底', is_private: 0, session_id })
+  expect((await app.ask('key_days/info', { id })).key_day?.ai_status).toBe(3)
+  await app.ask('key_day/confirm_or_cancel', { id, is_confirm: false })
+  expect((await app.ask('key_days/info', { id })).key_day).toEqual(before)
+})

@@ -1,0 +1,234 @@
+import {
+  DAY_TYPE,
+  KEY_DAY_AI_STATUS,
+  KEY_DAY_TYPE,
+  type KeyDay,
+  RECURRENT,
+  REMINDER_TYPE,
+  TIME_DIRECTION,
+} from '../../../contract/key-days'
+import { blankKeyDay } from '../../records/blanks'
+import type { StoredKeyDay } from '../../records/records'
+import { newId } from '../../records/secrets'
+import { removeWithAll } from '../../records/state'
+import { call, type Caller } from '../call'
+import { flag, type Form, id, list, maybe, number, oneOf, paged, record, text, wording } from '../forms'
+import { page } from '../paging'
+import { notFound, refuse } from '../refusal'
+import { ALL_SHARED, ownCategory } from './categories'
+import { type Occurrence, occurrenceOf, readTime, timeDisplay, writeTime } from './occurrences'
+import { recognise, TYPE_NAMES } from './recognition'
+
+const bit = oneOf([0, 1] as const)
+
+/** A local time as the app writes it: "2026-3-5 9:30" is taken too. */
+const time: Form<string> = (value) => {
+  const read = readTime(text(value))
+  return read.isValid() ? writeTime(read) : refuse('请选择时间')
+}
+
+const reminder = record({
+  advance_day: number,
+  time: text,
+  reminder_types: list(oneOf(REMINDER_TYPE)),
+})
+
+export const newKeyDay = (owner: string, now: number): StoredKeyDay => ({
+  ...blankKeyDay,
+  id: newId(),
+  owner,
+  session_id: newId(),
+  created_at: now,
+})
+
+/** What the caller may see: an heir the key days of shared categories. Recognitions that are due have ended. */
+export function visibleKeyDays({ backend, state, owner, isHeir, now }: Caller): StoredKeyDay[] {
+  const isVisible = (keyDay: StoredKeyDay) =>
+    keyDay.owner === owner.id && (!isHeir || state.categories.get(keyDay.category ?? '')?.is_inherit)
+  return state.keyDays.filter(isVisible).map((keyDay) =>
+    keyDay.analysed_at && keyDay.analysed_at * 1000 <= backend.now()
+      ? state.keyDays.change(keyDay.id, {
+          analysed_at: undefined,
+          ask: undefined,
+          ...recognise(keyDay, now),
+          ...backend.orders.nextOutcome<Partial<StoredKeyDay>>('recognition'),
+        })
+      : keyDay,
+  )
+}
+
+export function keyDayView(
+  { now }: Caller,
+  keyDay: StoredKeyDay,
+  occurrence: Occurrence | undefined = occurrenceOf(keyDay, now),
+): KeyDay {
+  return {
+    id: keyDay.id,
+    session_id: keyDay.session_id,
+    type: keyDay.type,
+    title: keyDay.title,
+    content: keyDay.content,
+    location: keyDay.location,
+    day_type: keyDay.day_type,
+    start_time: keyDay.start_time,
+    end_time: keyDay.end_time,
+    recurrent: keyDay.recurrent,
+    category: keyDay.category ? { id: keyDay.category } : undefined,
+    reminder: keyDay.reminder,
+    is_pin: keyDay.is_pin,
+    is_private: keyDay.is_private,
+    image_urls: keyDay.image_urls,
+    ai_status: keyDay.ai_status,
+    time_display: occurrence && timeDisplay(keyDay, occurrence),
+  }
+}
+
+/** Pinned ones first, then the nearest ahead, then the last one past. */
+const rankOf = ({ is_pin }: StoredKeyDay, { at, direction }: Occurrence) => {
+  const isAhead = direction === TIME_DIRECTION.UPCOMING
+  return [Number(is_pin), Number(isAhead), isAhead ? -at.unix() : at.unix()]
+}
+
+/** Ends whatever the recognition still waited for. */
+const settled = {
+  ai_status: KEY_DAY_AI_STATUS.UNKNOWN,
+  analysed_at: undefined,
+  ask: undefined,
+  before: undefined,
+}
+
+export const keyDays = [
+  call(
+    'key_days/list',
+    { ...paged, is_private: bit, time_direction: maybe(oneOf(TIME_DIRECTION)), category_id: text },
+    ({ is_private, time_direction, category_id, ...request }, caller) => {
+      const isListed = ({ ai_status, category, ...keyDay }: StoredKeyDay) =>
+        !ai_status &&
+        keyDay.is_private === is_private &&
+        (!category_id || category_id === ALL_SHARED.id || category === category_id)
+      const happening = visibleKeyDays(caller)
+        .filter(isListed)
+        .flatMap((keyDay) => {
+          const occurrence = occurrenceOf(keyDay, caller.now, time_direction)
+          return occurrence ? { id: keyDay.id, keyDay, occurrence } : []
+        })
+      const { rows, next_cursor } = page(happening, request, ({ keyDay, occurrence }) =>
+        rankOf(keyDay, occurrence),
+      )
+      return {
+        key_days: rows.map(({ keyDay, occurrence }) => keyDayView(caller, keyDay, occurrence)),
+        next_cursor,
+      }
+    },
+  ),
+
+  // The app polls this for the user's own key days, also while he looks at those of another.
+  call('key_days/without/confirm', { is_private: bit }, ({ is_private }, caller) => ({
+    key_days: caller.isHeir
+      ? []
+      : visibleKeyDays(caller)
+          .filter((keyDay) => keyDay.ai_status && keyDay.is_private === is_private)
+          .reverse()
+          .map((keyDay) => keyDayView(caller, keyDay)),
+  })),
+
+  call(
+    'key_days/info',
+    { id, time_direction: maybe(oneOf(TIME_DIRECTION)) },
+    ({ id, time_direction }, caller) => {
+      const keyDay = visibleKeyDays(caller).find((one) => one.id === id)
+      if (!keyDay) throw notFound()
+      const occurrence = occurrenceOf(keyDay, caller.now, time_direction)
+      return { key_day: keyDayView(caller, keyDay, occurrence), ask: keyDay.ask ?? '' }
+    },
+  ),
+
+  call('key_days/type', {}, () => ({ list: [...TYPE_NAMES].map(([id, name]) => ({ id, name })) })),
+
+  call(
+    'key_day/publish',
+    {
+      text: wording('识别内容', 1000),
+      is_private: bit,
+      category_id: text,
+      image_urls: list(text),
+      session_id: text,
+    },
+    ({ text, is_private, category_id, image_urls, session_id }, caller) => {
+      const { backend, state, user, now } = caller
+      const known = state.keyDays.find((one) => one.owner === user.id && one.session_id === session_id)
+      const keyDay = known ?? newKeyDay(user.id, now)
+      state.keyDays.add({
+        ...keyDay,
+        is_private,
+        category: ownCategory(caller, category_id),
+        image_urls,
+        texts: [...keyDay.texts, text],
+        before: known?.ai_status ? known.before : known,
+        ai_status: KEY_DAY_AI_STATUS.ANALYZING,
+        analysed_at: (backend.now() + state.settings.recognition_ms) / 1000,
+      })
+      return { id: keyDay.id, session_id: keyDay.session_id }
+    },
+  ),
+
+  call(
+    'key_day/update',
+    {
+      id: text,
+      type: oneOf(KEY_DAY_TYPE),
+      title: wording('标题', 100),
+      content: text,
+      location: text,
+      start_time: time,
+      end_time: maybe(time),
+      recurrent: (value) => oneOf(RECURRENT)(value ?? RECURRENT.UNKNOWN),
+      image_urls: list(text),
+      category_id: text,
+      day_type: (value) => oneOf(DAY_TYPE)(value ?? DAY_TYPE.SOLAR),
+      is_private: (value) => bit(value ?? 0),
+      reminder: maybe(reminder),
+    },
+    ({ id, category_id, ...content }, caller) => {
+      const { state, user, now } = caller
+      if (content.end_time && content.end_time < content.start_time) refuse('结束时间不能早于开始时间')
+      const keyDay = id ? caller.own(state.keyDays, id) : newKeyDay(user.id, now)
+      const category = ownCategory(caller, category_id)
+      // What was said to the recognition before no longer holds against what is written here.
+      state.keyDays.add({ ...keyDay, ...content, ...settled, category, texts: [] })
+    },
+  ),
+
+  call('key_day/delete', { id }, ({ id }, caller) =>
+    removeWithAll(caller.state, caller.own(caller.state.keyDays, id).id),
+  ),
+
+  call('key_day/confirm_or_cancel', { id, is_confirm: flag }, ({ id, is_confirm }, caller) => {
+    const { state } = caller
+    const keyDay = caller.own(state.keyDays, id)
+    if (!is_confirm) {
+      if (keyDay.before) state.keyDays.add(keyDay.before)
+      else removeWithAll(state, id)
+      return
+    }
+    if (!keyDay.start_time) refuse('请先选择时间')
+    state.keyDays.change(id, settled)
+  }),
+
+  call('key_day/is_pin/update', { id, is_pin: flag }, ({ id, is_pin }, caller) => {
+    const { keyDays } = caller.state
+    keyDays.change(caller.own(keyDays, id).id, { is_pin })
+  }),
+
+  call('key_day/is_private/update', { id, is_private: bit }, ({ id, is_private }, caller) => {
+    const { keyDays } = caller.state
+    keyDays.change(caller.own(keyDays, id).id, { is_private })
+  }),
+
+  call('key_day/category/move', { id, category_id: text }, ({ id, category_id }, caller) => {
+    const category = ownCategory(caller, category_id)
+    if (category_id && !category) throw notFound()
+    const { keyDays } = caller.state
+    keyDays.change(caller.own(keyDays, id).id, { category })
+  }),
+]

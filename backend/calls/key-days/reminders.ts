@@ -1,0 +1,50 @@
+import {
+  type KeyDayReminder,
+  REMINDER_TYPE,
+  type ReminderType,
+  TIME_DIRECTION,
+} from '../../../contract/key-days'
+import type { Backend } from '../../records/backend'
+import type { Message } from '../../records/records'
+import { local } from '../views'
+import { dayOf, type Occurrence, occurrenceOf, readTime } from './occurrences'
+
+/** An alarm clock rings on the phone itself. */
+const WAYS: { [Type in ReminderType]?: Message['way'] } = {
+  [REMINDER_TYPE.OFFLINE_PUSH]: 'push',
+  [REMINDER_TYPE.SMS]: 'sms',
+  [REMINDER_TYPE.PHONE]: 'call',
+}
+
+const dueAt = ({ at }: Occurrence, { advance_day = 0, time = '10:00' }: KeyDayReminder) =>
+  readTime(`${dayOf(at.subtract(advance_day, 'day'))} ${time}`)
+
+/** Puts the reminders that are due into the outbox, each once. Nobody misses them until he looks there. */
+export function sendReminders(backend: Backend): void {
+  const { state } = backend
+  const now = Math.floor(backend.now() / 1000)
+  const clock = readTime(local(now).format('YYYY-MM-DD HH:mm:ss'))
+  for (const keyDay of state.keyDays.values()) {
+    const { id, owner, title, reminder, created_at, ai_status } = keyDay
+    if (!reminder || reminder.advance_day === -1 || ai_status) continue
+    const occurrences = [TIME_DIRECTION.PAST, TIME_DIRECTION.UPCOMING].flatMap(
+      (direction) => occurrenceOf(keyDay, now, direction) ?? [],
+    )
+    for (const occurrence of occurrences) {
+      const due = dueAt(occurrence, reminder)
+      const age = clock.diff(due, 'second')
+      if (age < 0 || now - age < created_at) continue
+      for (const way of (reminder.reminder_types ?? []).flatMap((type) => WAYS[type] ?? []))
+        state.outbox.mark(
+          {
+            id: `${way}:${id}:${due.unix()}`,
+            way,
+            to: state.accounts.get(owner)!.phone,
+            text: `【Mivra】${title}：${occurrence.at.format('M月D日 HH:mm')}`,
+            created_at: now - age,
+          },
+          true,
+        )
+    }
+  }
+}

@@ -1,0 +1,133 @@
+/** How stored records look to a caller. What several families show is put together here. */
+import dayjs from 'dayjs'
+import utc from 'dayjs/plugin/utc.js'
+import type { Author, Moment, MomentTag } from '../../contract/moments'
+import { DISPLAY_TYPE, type DisplayProfile, type RelationFlags, type SmallUser } from '../../contract/profile'
+import type { Topic } from '../../contract/topics'
+import type { Account, Arranged, StoredMoment, StoredTopic } from '../records/records'
+import type { State } from '../records/state'
+import { pairId } from '../records/table'
+import type { Caller } from './call'
+import { notFound } from './refusal'
+
+dayjs.extend(utc)
+
+const CHINA_OFFSET_HOURS = 8
+
+/** A time as people in China read it on the clock. */
+export const local = (seconds: number) => dayjs.unix(seconds).utcOffset(CHINA_OFFSET_HOURS)
+
+/** Complete numbers are for their owner only. */
+const maskPhone = (phone: string) => phone.replace(/^(\d{3})\d{4}(\d{4})$/, '$1****$2')
+
+/** Where the user was last, as widely as a network address tells it: "广东". */
+export const ipLocation = ({ current_location }: Account) =>
+  (current_location?.province ?? '').replace(/(省|市|(壮族|回族|维吾尔)?自治区|特别行政区)$/, '')
+
+/** A municipality is its own city. The app leaves the "市" out. */
+export const cityOf = (location?: { city?: string; province?: string }) =>
+  (location?.city || location?.province || '').replace(/市$/, '')
+
+export const smallUser = ({ id, username, avatar }: Account): SmallUser => ({ id, username, avatar })
+
+function displayProfiles(account: Account): DisplayProfile[] {
+  const { schools, current_company, occupation, hobbies, location } = account
+  const { province, city, district } = location
+  const texts = {
+    [DISPLAY_TYPE.SCHOOL]: schools[0]?.name,
+    [DISPLAY_TYPE.COMPANY]: [current_company.name, current_company.title].filter(Boolean).join('·'),
+    [DISPLAY_TYPE.OCCUPATION]: occupation,
+    [DISPLAY_TYPE.HOBBIES]: hobbies.length ? `爱好:${hobbies.join(' ')}` : '',
+    [DISPLAY_TYPE.HOMETOWN]: [province, city, district].filter(Boolean).join('-'),
+  }
+  return account.display_types
+    .map((display_type) => ({ display_type, display_text: texts[display_type] }))
+    .filter(({ display_text }) => display_text)
+}
+
+export const author = (account: Account): Author => ({
+  ...smallUser(account),
+  phone: maskPhone(account.phone),
+  desc: account.desc,
+  gender: account.gender,
+  is_real_name: Boolean(account.real_name),
+  display_profiles: displayProfiles(account),
+})
+
+export function relation(state: State, caller: Account, other: Account): RelationFlags {
+  const is_follow = state.follows.has(pairId(caller.id, other.id))
+  const is_fan = state.follows.has(pairId(other.id, caller.id))
+  return { is_follow, is_fan, is_mutual: is_follow && is_fan }
+}
+
+export const tagView = ({ id, name, is_inherit }: Arranged): MomentTag => ({ id, name, is_inherit })
+
+export function topicView({ state, user }: Caller, topic: StoredTopic): Topic {
+  const stories = state.moments.filter(({ is_public, topics }) => is_public && topics.includes(topic.id))
+  const follow = state.topicFollows.get(pairId(user.id, topic.id))
+  return {
+    ...topic,
+    moment_count: stories.length,
+    is_follow: Boolean(follow),
+    has_new: Boolean(
+      follow && stories.some(({ owner, published_at }) => owner !== user.id && published_at > follow.seen_at),
+    ),
+  }
+}
+
+/** A moment that the caller may see: his own, a public one, or one that its owner shares with him. */
+export function visibleMoment({ state, user, testator }: Caller, id: string): StoredMoment {
+  const moment = state.moments.get(id)
+  const isShared =
+    moment?.owner === testator?.id && moment?.tags.some((tag) => state.tags.get(tag)?.is_inherit)
+  if (!moment || !(moment.is_public || moment.owner === user.id || isShared)) throw notFound()
+  return moment
+}
+
+const SUMMARY = { from: 150, upTo: 100 }
+
+/** Long texts are summed up by their first whole sentences. */
+function summaryOf(content: string): string {
+  if (content.length <= SUMMARY.from) return ''
+  return new RegExp(`^.{0,${SUMMARY.upTo - 1}}[。！？]`, 's').exec(content)?.[0] ?? ''
+}
+
+function publishedText(published: number, now: number): string {
+  const isThisYear = local(published).year() === local(now).year()
+  return local(published).format(isThisYear ? 'MM-DD HH:mm' : 'YYYY-MM-DD')
+}
+
+/** Tags are the owner's own order: only he sees them, and his heirs those that he shares. */
+export function momentView(caller: Caller, moment: StoredMoment): Moment {
+  const { state, user, testator, now } = caller
+  const owner = state.accounts.get(moment.owner)!
+  const tags = state.tags.pick(moment.tags).filter(({ is_inherit }) => is_inherit || owner === user)
+  const countOf = (table: typeof state.likes) => table.filter((one) => one.moment === moment.id).length
+  const { id, title, content, media, location, is_public, is_featured, created_at, published_at } = moment
+  return {
+    id,
+    title,
+    content,
+    is_plain_content: moment.is_plain_content,
+    ai_summary: summaryOf(content),
+    init_has_media: moment.init_has_media,
+    media,
+    location,
+    tags: owner === user || owner === testator ? tags.map(tagView) : [],
+    topics: state.topics.pick(moment.topics).map((topic) => topicView(caller, topic)),
+    user: author(owner),
+    ...relation(state, user, owner),
+    is_public,
+    is_featured,
+    like_count: countOf(state.likes),
+    comment_count: state.comments.filter((comment) => comment.moment === id).length,
+    collect_count: countOf(state.collections),
+    read_count: moment.read_count,
+    is_like: state.likes.has(pairId(user.id, id)),
+    is_collect: state.collections.has(pairId(user.id, id)),
+    created_at: Math.floor(created_at),
+    published_at: Math.floor(published_at),
+    published_at_text: publishedText(published_at, now),
+    moment_time: moment.moment_time,
+  }
+}

@@ -1,0 +1,103 @@
+/** The road of a call: opened, checked, carried out, answered under the same seal. */
+import { Hono } from 'hono'
+import { cors } from 'hono/cors'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import { type Answer, API_PREFIX } from '../../contract/envelope'
+import { handlers } from '../calls'
+import { parseJson } from '../calls/forms'
+import { failure, Refusal, refuse } from '../calls/refusal'
+import { admit } from '../calls/rights'
+import type { Backend } from '../records/backend'
+import type { Fault } from '../records/orders'
+import { removeExpired } from '../records/state'
+import { readBody } from './body'
+import { controls } from './controls'
+import { type Env, underFault } from './faults'
+import { type Opened, openSealed } from './sealing'
+import { writing } from './writing'
+
+const TWO_HOURS = 7200
+
+/** Every web page can reach this machine. Those of "127.0.0.1" too may be files that somebody has uploaded. */
+const APP_ORIGIN = /^\w+:\/\/localhost(:\d+)?$/
+
+/** The one call that comes in clear: without its answer nobody could seal. */
+const KEY_PATH = 'server/public_key'
+const inClear: Opened = { content: '{}', seal: (answer) => answer }
+
+export function api(backend: Backend): Hono<Env> {
+  const app = new Hono<Env>()
+  const allCalls = `${API_PREFIX}*`
+
+  app.use(allCalls, async (context, next) => {
+    const origin = context.req.header('origin')
+    return !origin || APP_ORIGIN.test(origin) ? next() : context.text('Only for pages of localhost', 403)
+  })
+  app.use(allCalls, cors({ exposeHeaders: ['x-server-timestamp', 'date'], maxAge: TWO_HOURS }))
+  app.use(allCalls, async (context, next) => {
+    await next()
+    context.header('x-server-timestamp', String(backend.now()))
+  })
+
+  app.post(`${API_PREFIX}:path{.+}`, async (context) => {
+    const path = context.req.param('path')
+    const { sealing_key } = backend.state.settings
+    const opened = path === KEY_PATH ? inClear : openSealed(await readBody(context.env.incoming), sealing_key)
+    const { headers } = context.req.raw
+    const entry = backend.note(path, headers, opened.content, opened.envelope)
+    const fault = backend.orders.faultFor(path, true)
+    return underFault(backend, context, fault, async () => {
+      const answer = orderedAnswer(fault) ?? carryOut(backend, path, opened.content, headers)
+      if (fault?.data === null) delete answer.data
+      entry.code = answer.code
+      const status = (fault?.status ?? 200) as ContentfulStatusCode
+      return context.json(fault?.plain ? answer : opened.seal(answer), status)
+    })
+  })
+
+  writing(app, backend)
+  // What can't be opened can't be answered sealed.
+  app.onError((error, context) => context.json(failure(error)))
+  if (backend.hasControls) app.route('/stand-in', controls(backend))
+  return app
+}
+
+function orderedAnswer(fault?: Fault): Answer | undefined {
+  const code = fault?.code ?? fault?.status
+  return code ? { code, message: fault?.message, reason: fault?.reason } : undefined
+}
+
+/** What the call has changed is on the disk when this returns; what fails has changed nothing. */
+function carryOut(backend: Backend, path: string, content: string, headers: Headers): Answer {
+  const { state, store } = backend
+  const answer = (): Answer => {
+    const handler = handlers.get(path) ?? refuse('接口不存在', 404)
+    const request = parseJson(content)
+    const caller = admit(backend, handler.path, request, headers)
+    const data = handler.answer(handler.read(request) as never, caller) ?? {}
+    return { code: 200, message: 'ok', data: withCounts(data, state.settings.counts) }
+  }
+  try {
+    return store.keep(() => {
+      removeExpired(state, backend.now() / 1000)
+      try {
+        return answer()
+      } catch (error) {
+        // A refusal counts as an answer: it may have noted a wrong try.
+        if (error instanceof Refusal) return failure(error)
+        throw error
+      }
+    })
+  } catch (error) {
+    return failure(error)
+  }
+}
+
+/** Some services tell counts as text, or leave them out: a test may ask for either. */
+function withCounts(data: object, form: 'number' | 'text' | 'missing'): object {
+  if (form === 'number') return data
+  const isCount = (field: string) => /_count$|^hot_value$|^record_day$/.test(field)
+  const change = (field: string, value: unknown) =>
+    isCount(field) ? (form === 'text' ? String(value) : undefined) : value
+  return JSON.parse(JSON.stringify(data, change)) as object
+}

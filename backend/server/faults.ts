@@ -1,0 +1,41 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { HttpBindings } from '@hono/node-server'
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
+import type { Context, MiddlewareHandler } from 'hono'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import type { Backend } from '../records/backend'
+import type { Fault } from '../records/orders'
+
+export type Env = { Bindings: HttpBindings }
+
+const cut = (context: Context<Env>) => {
+  context.env.incoming.socket.destroy()
+  return RESPONSE_ALREADY_SENT
+}
+
+/** Answers as `carryOut` does, but late, held or not at all when a test has ordered that. */
+export async function underFault(
+  backend: Backend,
+  context: Context<Env>,
+  fault: Fault | undefined,
+  carryOut: () => Promise<Response>,
+): Promise<Response> {
+  if (!fault) return carryOut()
+  if (fault.cut === 'before') return cut(context)
+  const answer = await carryOut()
+  if (fault.delay) await sleep(fault.delay)
+  if (fault.hold) await backend.orders.hold(fault.id)
+  return fault.cut === 'after' ? cut(context) : answer
+}
+
+/** The same for a service that isn't reached by sealed calls: "storage", "map", "web" … */
+export const faulty =
+  (backend: Backend, service: string): MiddlewareHandler<Env> =>
+  async (context, next) => {
+    const fault = backend.orders.faultFor(service)
+    return underFault(backend, context, fault, async () => {
+      if (fault?.status) return context.text(fault.message ?? '', fault.status as ContentfulStatusCode)
+      await next()
+      return context.res
+    })
+  }

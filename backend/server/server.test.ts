@@ -1,0 +1,174 @@
+import { once } from 'node:events'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { WebSocket } from 'ws'
+import { AI_WRITING_PATH } from '../../contract/ai-writing'
+import { type Answer, API_PREFIX, REASON } from '../../contract/envelope'
+import { sealed, startBench } from '../bench'
+
+let bench: Awaited<ReturnType<typeof startBench>>
+beforeAll(async () => void (bench = await startBench()))
+afterAll(() => bench.close())
+
+const moveClock = (seconds: number) => bench.app().post('/stand-in/clock', { offset: seconds * 1000 })
+
+describe('the road of a call', () => {
+  it('answers a sealed call sealed, and refuses it with one changed byte', async () => {
+    const app = bench.app()
+    const key = await app.post<Answer<{ public_key: string }>>(`${API_PREFIX}server/public_key`, '')
+    const { envelope, open } = await sealed(key.data!.public_key, { phone: '13900000000', type: 1 })
+    const path = `${API_PREFIX}sms/code/send`
+    expect(await open(await app.post(path, envelope))).toEqual({ code: 200, message: 'ok', data: {} })
+
+    const changed = Buffer.from(envelope.ciphertext, 'base64')
+    changed[3]! ^= 1
+    const answer = await app.post<Answer>(path, { ...envelope, ciphertext: changed.toString('base64') })
+    expect(answer).toMatchObject({ code: 400, reason: REASON.KEY_CHANGED })
+  })
+
+  it.each([
+    ['no JSON', '{"v":1'],
+    ['no envelope', '[]'],
+    ['null', 'null'],
+    ['wrong sizes', { v: 1, ephem_pub: 'AA==', salt: '', nonce: '', ciphertext: 7 }],
+    [
+      'a point off the curve',
+      {
+        v: 1,
+        ephem_pub: btoa('\x04'.repeat(65)),
+        salt: btoa('s'.repeat(32)),
+        nonce: btoa('n'.repeat(12)),
+        ciphertext: btoa('c'.repeat(40)),
+      },
+    ],
+    ['three megabytes', 'x'.repeat(3 * 1024 * 1024)],
+  ])('answers a body that is %s, and goes on', async (_, body) => {
+    const { code } = await bench.app().post<Answer>(`${API_PREFIX}user/info`, body)
+    expect([400, 413]).toContain(code)
+    await bench.signedIn('13800000001')
+  })
+
+  it.each(['no json', 'null', '{"content":5}', 'x'.repeat(3 * 1024 * 1024)])(
+    'hangs up on a writer’s client who sends %.12s, and goes on',
+    async (message) => {
+      const { headers } = await bench.signedIn('13800000001')
+      const token = encodeURIComponent(headers.authorization!)
+      const socket = new WebSocket(`${bench.backend.apiOrigin}${AI_WRITING_PATH}?token=${token}`)
+      await once(socket, 'open')
+      socket.send(message)
+      await once(socket, 'close')
+      await bench.signedIn('13800000001')
+    },
+  )
+
+  it('refuses fields of an unknown form, and paths that name nothing', async () => {
+    const app = await bench.signedIn('13800000001')
+    const call = app.call.bind(app) as (path: string, request: unknown) => Promise<Answer>
+    expect(await call('user/real_name_auth', { name: { $gt: '' }, id_card: 1 })).toMatchObject({ code: 400 })
+    expect(await call('mobile/login', ['13800000001'])).toMatchObject({ code: 400 })
+    expect(await call('constructor', {})).toMatchObject({ code: 404 })
+  })
+})
+
+describe('sessions', () => {
+  it('ends the access token in time; the refresh token goes on, and its forerunner for a minute', async () => {
+    const app = bench.app()
+    await app.ask('sms/code/send', { phone: '13800000002', type: 1 })
+    const first = await app.ask('mobile/login', { phone: '13800000002', code: '1234' })
+    app.headers.authorization = `Bearer ${first.access_token}`
+    expect((await app.ask('user/info', {})).user?.username).toBe('周岩')
+
+    await moveClock(7201)
+    expect(await app.call('user/info', {})).toMatchObject({ code: 401 })
+    const refresh_token = first.refresh_token!
+    await app.ask('token/refresh', { refresh_token })
+    const second = await app.ask('token/refresh', { refresh_token })
+    app.headers.authorization = `Bearer ${second.access_token}`
+    await app.ask('user/info', {})
+    await moveClock(7201 + 61)
+    expect(await app.call('token/refresh', { refresh_token })).toMatchObject({ code: 401 })
+
+    await app.ask('account/logout', {})
+    expect(await app.call('user/info', {})).toMatchObject({ code: 401 })
+    expect(await app.call('token/refresh', { refresh_token: second.refresh_token! })).toMatchObject({
+      code: 401,
+    })
+    await moveClock(0)
+  })
+
+  it('takes a code once, within ten minutes, and not after five guesses', async () => {
+    const app = bench.app()
+    const phone = '13900000001'
+    const login = async (code: string) => (await app.call('mobile/login', { phone, code })).code
+    const send = () => app.ask('sms/code/send', { phone, type: 1 })
+
+    expect(await login('1234')).toBe(400)
+    await send()
+    expect(await login('1234')).toBe(200)
+    expect(await login('1234')).toBe(400)
+
+    await send()
+    for (let guess = 0; guess < 5; guess++) expect(await login('0000')).toBe(400)
+    expect(await login('1234')).toBe(400)
+
+    await send()
+    await moveClock(601)
+    expect(await login('1234')).toBe(400)
+    await moveClock(0)
+  })
+
+  it('takes a closing account back for a week, then forgets it', async () => {
+    const phone = '13900000002'
+    const userId = async () => (await (await bench.signedIn(phone)).ask('user/info', {})).user!.id
+    const close = async () => (await bench.signedIn(phone)).ask('account/close', {})
+    const id = await userId()
+    await close()
+    await moveClock(6 * 24 * 3600)
+    expect(await userId()).toBe(id)
+    await close()
+    await moveClock(14 * 24 * 3600)
+    expect(await userId()).not.toBe(id)
+    await moveClock(0)
+  })
+})
+
+describe('stored objects', () => {
+  const status = async (url: string, headers = {}) => (await fetch(url, { headers })).status
+
+  it('serves a photo whole and in parts, to everyone', async () => {
+    const { url } = await (await bench.signedIn('13800000001')).upload('a picture')
+    expect(await (await fetch(`${url}?x-tos-process=image/auto-orient,1`)).text()).toBe('a picture')
+    const part = await fetch(url, { headers: { range: 'bytes=2-4' } })
+    expect([part.status, part.headers.get('content-range'), await part.text()]).toEqual([
+      206,
+      'bytes 2-4/9',
+      'pic',
+    ])
+  })
+
+  it('opens a vault object to its owner alone', async () => {
+    const owner = await bench.signedIn('13800000001')
+    const other = await bench.signedIn('13800000002')
+    const { url, credential } = await owner.upload('a picture', { isVault: true })
+    const stranger = await other.upload('a picture', { isVault: true })
+    expect(await status(url)).toBe(403)
+    expect(await status(url, stranger.credential)).toBe(403)
+    const opened = await fetch(url, { headers: credential })
+    expect([opened.status, opened.headers.get('cache-control')]).toEqual([200, 'no-store'])
+    expect(await other.call('tos/object/pre_signed_url', { url })).toMatchObject({ code: 404 })
+    expect(await owner.call('tos/object/pre_signed_url', { url })).toMatchObject({
+      reason: REASON.SAFE_BOX_TOKEN_INVALID,
+    })
+  })
+
+  it('refuses uploads outside the own folder, without the seal, and with an old credential', async () => {
+    const app = await bench.signedIn('13800000001')
+    expect((await app.upload('', { name: '../user-zhou-yan/a.jpg' })).status).toBe(403)
+    expect(
+      (await app.upload('', { isVault: true, headers: { 'x-tos-server-side-encryption': '' } })).status,
+    ).toBe(403)
+    const { url, credential } = await app.upload('', { isVault: true })
+    await moveClock(3601)
+    expect(await status(url, credential)).toBe(403)
+    await moveClock(0)
+  })
+})
