@@ -41,22 +41,25 @@ export class Store {
 
   /**
    * Carries out a change whole or, when it fails or the disk is full, not at all. Once this returns, nothing that ends
-   * the services can take it back.
+   * the services can take it back. With `mayWait` a full disk fails nothing: the change is saved with the next one.
    */
-  keep<T>(change: () => T): T {
+  keep<T>(change: () => T, mayWait = false): T {
+    const tables = this.#state.tables().map(([, table]) => table)
+    const revision = () => tables.reduce((sum, table) => sum + table.revision, 0)
+    const before = revision()
     try {
       const result = change()
-      this.#save(this.#state)
+      if (revision() !== before) this.#save(this.#state, mayWait)
       return result
     } catch (error) {
-      for (const [, table] of this.#state.tables()) table.undo()
+      for (const table of tables) table.undo()
       throw error
     }
   }
 
   /** Begins anew with another state. */
   replace(state: State): void {
-    this.#save(state, () => this.#records.clearSync())
+    this.#save(state, false, () => this.#records.clearSync())
     this.#state = state
     this.#removeStrayFiles()
   }
@@ -70,17 +73,22 @@ export class Store {
     return this.#records.close()
   }
 
-  #save(state: State, prepare?: () => void): void {
+  #save(state: State, mayWait: boolean, prepare?: () => void): void {
     const changes = state
       .tables()
       .flatMap(([name, table]) => table.changes().map((change) => ({ name, ...change })))
     if (!changes.length) return
-    this.#records.transactionSync(() => {
-      prepare?.()
-      for (const { name, place, record } of changes)
-        if (record) this.#records.putSync([name, place], JSON.stringify(record))
-        else this.#records.removeSync([name, place])
-    })
+    try {
+      this.#records.transactionSync(() => {
+        prepare?.()
+        for (const { name, place, record } of changes)
+          if (record) this.#records.putSync([name, place], JSON.stringify(record))
+          else this.#records.removeSync([name, place])
+      })
+    } catch (error) {
+      if (mayWait) return
+      throw error
+    }
     for (const [, table] of state.tables()) table.settle()
     for (const { name, id, record } of changes)
       if (name === 'objects' && !record) this.#removeFiles((file) => file.startsWith(hashOf(id)))

@@ -24,6 +24,8 @@ export class Table<R extends Stored> {
   #records = new Map<string, Readonly<R>>()
   readonly #places = new Map<string, number>()
   #lastPlace = 0
+  /** How often something has changed. */
+  revision = 0
   /** What stood under each id that has changed since the last save. */
   readonly #saved = new Map<string, { place: number; record: Readonly<R> } | undefined>()
 
@@ -124,6 +126,7 @@ export class Table<R extends Stored> {
   }
 
   #note(id: string): void {
+    this.revision++
     if (this.#saved.has(id)) return
     const record = this.get(id)
     this.#saved.set(id, record && { record, place: this.#places.get(id)! })

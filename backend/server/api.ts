@@ -2,6 +2,7 @@
 import { Hono } from 'hono'
 import { cors } from 'hono/cors'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import type { Path } from '../../contract/calls'
 import { type Answer, API_PREFIX } from '../../contract/envelope'
 import { handlers } from '../calls'
 import { parseJson } from '../calls/forms'
@@ -67,6 +68,29 @@ function orderedAnswer(fault?: Fault): Answer | undefined {
   return code ? { code, message: fault?.message, reason: fault?.reason } : undefined
 }
 
+/**
+ * What these change may wait until a full disk has room again: it is what somebody has seen or searched, and the tokens
+ * without which he could read nothing.
+ */
+const MAY_WAIT = new Set<string>([
+  'token/refresh',
+  'site_notifications',
+  'moments',
+  'moment',
+  'moment/notifications',
+  'user/relations',
+  'topics',
+  'community/search',
+  'search/site/keyword',
+  'key_days/list',
+  'key_days/info',
+  'key_days/without/confirm',
+  'key_day/categories',
+  'safe_box/open',
+  'safe_box/folders',
+  'account/inherit',
+] satisfies Path[])
+
 /** What the call has changed is on the disk when this returns; what fails has changed nothing. */
 function carryOut(backend: Backend, path: string, content: string, headers: Headers): Answer {
   const { state, store } = backend
@@ -78,8 +102,8 @@ function carryOut(backend: Backend, path: string, content: string, headers: Head
     return { code: 200, message: 'ok', data: withCounts(data, state.settings.counts) }
   }
   try {
+    store.keep(() => removeExpired(state, backend.now() / 1000), true)
     return store.keep(() => {
-      removeExpired(state, backend.now() / 1000)
       try {
         return answer()
       } catch (error) {
@@ -87,7 +111,7 @@ function carryOut(backend: Backend, path: string, content: string, headers: Head
         if (error instanceof Refusal) return failure(error)
         throw error
       }
-    })
+    }, MAY_WAIT.has(path))
   } catch (error) {
     return failure(error)
   }

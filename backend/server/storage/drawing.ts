@@ -29,5 +29,6 @@ export async function ensureDrawn(backend: Backend, object: StoredObject): Promi
   await writeWhole(file, (arriving) => writeFile(arriving, bytes))
   const { store, state } = backend
   // It may have been deleted meanwhile.
-  if (state.objects.has(object.id)) store.keep(() => state.objects.change(object.id, { size: bytes.length }))
+  if (state.objects.has(object.id))
+    store.keep(() => state.objects.change(object.id, { size: bytes.length }), true)
 }
