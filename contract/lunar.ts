@@ -1,7 +1,7 @@
 /** The Chinese lunar calendar from 1900 to 2100. Solar days are texts, "YYYY-MM-DD". */
 
-const FIRST_YEAR = 1900
-const FIRST_NEW_YEAR = '1900-01-31'
+export const FIRST_YEAR = 1900
+export const FIRST_NEW_YEAR = '1900-01-31'
 
 /**
  * Five hexadecimal digits a year. From the left: whether the leap month is a long one, months 1 to 12 (a set bit is a

@@ -3,8 +3,9 @@ import { badForm } from './refusal'
 type Rank = (number | string)[]
 
 const isBehind = (rank: Rank, other: Rank): boolean => {
-  const place = rank.findIndex((value, index) => value !== other[index])
-  return place >= 0 && rank[place]! < other[place]!
+  for (let place = 0; place < rank.length; place++)
+    if (rank[place] !== other[place]) return rank[place]! < other[place]!
+  return false
 }
 
 const readCursor = (cursor: string): Rank => {

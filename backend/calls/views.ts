@@ -12,10 +12,11 @@ import { notFound } from './refusal'
 
 dayjs.extend(utc)
 
-const CHINA_OFFSET_HOURS = 8
+/** Seconds. */
+export const CHINA_OFFSET = 8 * 3600
 
 /** A time as people in China read it on the clock. */
-export const local = (seconds: number) => dayjs.unix(seconds).utcOffset(CHINA_OFFSET_HOURS)
+export const local = (seconds: number) => dayjs.unix(seconds).utcOffset(CHINA_OFFSET / 60)
 
 /** Complete numbers are for their owner only. */
 const maskPhone = (phone: string) => phone.replace(/^(\d{3})\d{4}(\d{4})$/, '$1****$2')

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { lunarMonths, toLunar, toSolar } from '../../../contract/lunar'
 import { type App, startBench } from '../../bench'
 import { newKeyDay } from './key-days'
-import { occurrenceOf } from './occurrences'
+import { dayOf, occurrenceOf, readTime } from './occurrences'
 
 let bench: Awaited<ReturnType<typeof startBench>>
 let app: App
@@ -39,8 +39,10 @@ it.each([
   (start, recurrent, day_type, end, today, next, last) => {
     const now = Date.parse(`${today}T20:00:00+08:00`) / 1000
     const keyDay = { ...newKeyDay('somebody', now), recurrent, day_type, start_time: `${start} 09:00:00` }
-    const timeIn = (direction: 1 | 2) =>
-      occurrenceOf({ ...keyDay, end_time: end && `${end} 09:00:00` }, now, direction)?.at.format('YYYY-MM-DD')
+    const timeIn = (direction: 1 | 2) => {
+      const found = occurrenceOf({ ...keyDay, end_time: end && `${end} 09:00:00` }, now, direction)
+      return found && dayOf(readTime(found.at))
+    }
     expect([timeIn(1), timeIn(2)]).toEqual([next, last])
   },
 )

@@ -86,7 +86,7 @@ export function keyDayView(
 /** Pinned ones first, then the nearest ahead, then the last one past. */
 const rankOf = ({ is_pin }: StoredKeyDay, { at, direction }: Occurrence) => {
   const isAhead = direction === TIME_DIRECTION.UPCOMING
-  return [Number(is_pin), Number(isAhead), isAhead ? -at.unix() : at.unix()]
+  return [Number(is_pin), Number(isAhead), isAhead ? -at : at]
 }
 
 /** Ends whatever the recognition still waited for. */
@@ -102,10 +102,10 @@ export const keyDays = [
     'key_days/list',
     { ...paged, is_private: bit, time_direction: maybe(oneOf(TIME_DIRECTION)), category_id: text },
     ({ is_private, time_direction, category_id, ...request }, caller) => {
-      const isListed = ({ ai_status, category, ...keyDay }: StoredKeyDay) =>
-        !ai_status &&
+      const isListed = (keyDay: StoredKeyDay) =>
+        !keyDay.ai_status &&
         keyDay.is_private === is_private &&
-        (!category_id || category_id === ALL_SHARED.id || category === category_id)
+        (!category_id || category_id === ALL_SHARED.id || keyDay.category === category_id)
       const happening = visibleKeyDays(caller)
         .filter(isListed)
         .flatMap((keyDay) => {

@@ -8,51 +8,105 @@ import {
   TIME_DIRECTION,
   type TimeDirection,
 } from '../../../contract/key-days'
-import { lunarDayName, lunarMonthName, lunarMonths, toLunar, toSolar } from '../../../contract/lunar'
+import {
+  FIRST_NEW_YEAR,
+  FIRST_YEAR,
+  lunarDayName,
+  type LunarMonth,
+  lunarMonthName,
+  lunarMonths,
+  toLunar,
+} from '../../../contract/lunar'
 import type { StoredKeyDay } from '../../records/records'
-import { local } from '../views'
+import { CHINA_OFFSET, local } from '../views'
+
+const DAY = 24 * 3600 * 1000
+const WEEK = 7 * DAY
 
 /** Key days are told in local time, and reckoned with as if that were UTC. */
-export const readTime = (text: string) => dayjs.utc(text)
+export const readTime = (time: string | number) => dayjs.utc(time)
 export const writeTime = (time: Dayjs) => time.format('YYYY-MM-DD HH:mm:ss')
 export const dayOf = (time: Dayjs) => time.format('YYYY-MM-DD')
 export const todayAt = (seconds: number) => dayjs.utc(dayOf(local(seconds)))
 
-const UNITS = {
-  [RECURRENT.DAILY]: 'day',
-  [RECURRENT.WEEKLY]: 'week',
-  [RECURRENT.MONTHLY]: 'month',
-  [RECURRENT.YEARLY]: 'year',
-} as const
+// A list reckons with every key day of its owner, so all below are plain milliseconds.
 
-/** The same day of each lunar month, or of one month in each year, over the three years around `day`. */
-function lunarTimes(start: Dayjs, day: Dayjs, isMonthly: boolean): Dayjs[] {
-  const first = toLunar(dayOf(start))
-  const year = toLunar(dayOf(day))?.year
-  if (!first || !year) return []
-  return [year - 1, year, year + 1]
-    .flatMap(lunarMonths)
-    .filter(({ month, isLeap }) => isMonthly || (month === first.month && !isLeap))
-    .flatMap((month) => toSolar({ ...month, day: first.day }) ?? [])
-    .map((day) => dayjs.utc(`${day} ${start.format('HH:mm:ss')}`))
+const parse = (time: string) => Date.parse(`${time.replace(' ', 'T')}Z`)
+const startOfDay = (time: number) => Math.floor(time / DAY) * DAY
+
+const daysBetween = (day: number, time: number) => (startOfDay(time) - day) / DAY
+
+/** The same day in another month, or the last one of a shorter month. */
+function addMonths(time: number, months: number): number {
+  const date = new Date(time)
+  const [year, month] = [date.getUTCFullYear(), date.getUTCMonth() + months]
+  const lastDay = new Date(Date.UTC(year, month + 1, 0)).getUTCDate()
+  return Date.UTC(year, month, Math.min(date.getUTCDate(), lastDay)) + time - startOfDay(time)
 }
 
-/** Times before and after `day` at which the key day happens, in order; never one before its first time. */
-function timesAround({ start_time, recurrent, day_type }: StoredKeyDay, day: Dayjs): Dayjs[] {
-  const start = readTime(start_time)
-  if (!recurrent) return [start]
-  const unit = UNITS[recurrent]
-  const middle = day.isBefore(start) ? start : day
-  const isLunar = day_type === DAY_TYPE.LUNAR && (unit === 'month' || unit === 'year')
-  const lunar = isLunar ? lunarTimes(start, middle, unit === 'month') : []
-  const nearest = Math.round(middle.diff(start, unit, true))
+function monthsBetween(time: number, other: number): number {
+  const [one, two] = [new Date(time), new Date(other)]
+  return (two.getUTCFullYear() - one.getUTCFullYear()) * 12 + two.getUTCMonth() - one.getUTCMonth()
+}
+
+const around = (count: number) => [count - 1, count, count + 1]
+
+const MONTHS_OF_LONGEST_YEAR = 13
+const LUNAR_MONTH = 29.530588 * DAY
+const FIRST_LUNAR_DAY = Date.parse(FIRST_NEW_YEAR)
+
+/** Every month of the lunar calendar with its first day. */
+const lunarCalendar: (LunarMonth & { start: number })[] = []
+for (let year = FIRST_YEAR, start = FIRST_LUNAR_DAY; lunarMonths(year).length; year++)
+  for (const month of lunarMonths(year)) {
+    lunarCalendar.push({ ...month, start })
+    start += month.days * DAY
+  }
+
+/** The place in the calendar of the month in which a time lies; outside the calendar's years there is nothing. */
+function lunarMonthAt(time: number): number {
+  const guess = Math.floor((time - FIRST_LUNAR_DAY) / LUNAR_MONTH)
+  const found = around(guess).find((place) => {
+    const month = lunarCalendar[place]
+    return month && month.start <= time && time < month.start + month.days * DAY
+  })
+  return found ?? -1
+}
+
+/** The same day of the lunar months around `middle`, or of one month in the years around it. */
+function lunarTimes(first: number, middle: number, isMonthly: boolean): number[] {
+  const firstMonth = lunarCalendar[lunarMonthAt(first)]
+  const place = lunarMonthAt(middle)
+  if (!firstMonth || place < 0) return []
+  const reach = isMonthly ? 1 : MONTHS_OF_LONGEST_YEAR
+  const sinceDay = first - startOfDay(first)
+  const day = Math.floor((first - firstMonth.start) / DAY)
+  return lunarCalendar
+    .slice(Math.max(place - reach, 0), place + reach + 1)
+    .filter(({ month, isLeap }) => isMonthly || (month === firstMonth.month && !isLeap))
+    .map(({ start, days }) => start + Math.min(day, days - 1) * DAY + sinceDay)
+}
+
+/** Times before and after `middle` at which something happens that began at `first`. */
+function timesAround(first: number, middle: number, { recurrent, day_type }: StoredKeyDay): number[] {
+  if (recurrent === RECURRENT.UNKNOWN) return [first]
+  if (recurrent === RECURRENT.DAILY || recurrent === RECURRENT.WEEKLY) {
+    const step = recurrent === RECURRENT.DAILY ? DAY : WEEK
+    return around(Math.floor((middle - first) / step)).map((count) => first + count * step)
+  }
+  const isMonthly = recurrent === RECURRENT.MONTHLY
+  const lunar = day_type === DAY_TYPE.LUNAR ? lunarTimes(first, middle, isMonthly) : []
   // Outside the years of the lunar calendar the solar one has to do.
-  const times = lunar.length ? lunar : [-1, 0, 1].map((step) => start.add(nearest + step, unit))
-  return times.filter((time) => !time.isBefore(start))
+  if (lunar.length) return lunar
+  const step = isMonthly ? 1 : 12
+  return around(Math.floor(monthsBetween(first, middle) / step)).map((count) =>
+    addMonths(first, count * step),
+  )
 }
 
 export interface Occurrence {
-  at: Dayjs
+  /** For `readTime`. */
+  at: number
   direction: TimeDirection
   /** Negative when past. What is under way happens today. */
   days: number
@@ -69,20 +123,17 @@ export function occurrenceOf(
 ): Occurrence | undefined {
   const { start_time, end_time } = keyDay
   if (!start_time) return undefined
-  const today = todayAt(now)
-  const length = end_time
-    ? readTime(end_time).startOf('day').diff(readTime(start_time).startOf('day'), 'day')
-    : 0
-  const since = today.subtract(length, 'day')
-  const times = timesAround(keyDay, since)
-  const daysTo = (time: Dayjs) => time.startOf('day').diff(today, 'day')
+  const first = parse(start_time)
+  const today = startOfDay((now + CHINA_OFFSET) * 1000)
+  const since = end_time ? today - (startOfDay(parse(end_time)) - startOfDay(first)) : today
+  const times = timesAround(first, Math.max(first, since), keyDay).filter((time) => time >= first)
 
-  const next = times.find((time) => !time.isBefore(since))
-  if (next && wanted !== TIME_DIRECTION.PAST)
-    return { at: next, direction: TIME_DIRECTION.UPCOMING, days: Math.max(daysTo(next), 0) }
-  const last = times.findLast((time) => time.isBefore(since))
-  if (last && wanted !== TIME_DIRECTION.UPCOMING)
-    return { at: last, direction: TIME_DIRECTION.PAST, days: daysTo(last) }
+  const next = times.find((time) => time >= since)
+  if (next !== undefined && wanted !== TIME_DIRECTION.PAST)
+    return { at: next, direction: TIME_DIRECTION.UPCOMING, days: Math.max(daysBetween(today, next), 0) }
+  const last = times.findLast((time) => time < since)
+  if (last !== undefined && wanted !== TIME_DIRECTION.UPCOMING)
+    return { at: last, direction: TIME_DIRECTION.PAST, days: daysBetween(today, last) }
   return undefined
 }
 
@@ -93,7 +144,8 @@ function dateText(time: Dayjs, isLunar: boolean): string {
 }
 
 export function timeDisplay({ type, day_type }: StoredKeyDay, occurrence: Occurrence): KeyDayTimeDisplay {
-  const { at, direction, days } = occurrence
+  const { direction, days } = occurrence
+  const at = readTime(occurrence.at)
   const hasTime = type === KEY_DAY_TYPE.SCHEDULE || type === KEY_DAY_TYPE.MOOD
   return {
     date_text: dateText(at, day_type === DAY_TYPE.LUNAR),

@@ -17,7 +17,7 @@ const WAYS: { [Type in ReminderType]?: Message['way'] } = {
 }
 
 const dueAt = ({ at }: Occurrence, { advance_day = 0, time = '10:00' }: KeyDayReminder) =>
-  readTime(`${dayOf(at.subtract(advance_day, 'day'))} ${time}`)
+  readTime(`${dayOf(readTime(at).subtract(advance_day, 'day'))} ${time}`)
 
 /** Puts the reminders that are due into the outbox, each once. Nobody misses them until he looks there. */
 export function sendReminders(backend: Backend): void {
@@ -40,7 +40,7 @@ export function sendReminders(backend: Backend): void {
             id: `${way}:${id}:${due.unix()}`,
             way,
             to: state.accounts.get(owner)!.phone,
-            text: `【Mivra】${title}：${occurrence.at.format('M月D日 HH:mm')}`,
+            text: `【Mivra】${title}：${readTime(occurrence.at).format('M月D日 HH:mm')}`,
             created_at: now - age,
           },
           true,
