@@ -1,5 +1,6 @@
 import type { Page, Request } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { App } from '../backend/bench'
 import type { LogEntry } from '../backend/records/orders'
 import { choosePassword, enterPassword, signIn, startWorld, steer, WITHOUT_BIOMETRICS } from './world'
 
@@ -56,6 +57,37 @@ test('from the first start to the home page only the key of the service is fetch
   expect(calls.filter(({ fields }) => fields !== ENVELOPE)).toEqual([
     { path: 'server/public_key', fields: '' },
   ])
+})
+
+test('a page of another origin gets nothing from the services, not even from their own storage', async () => {
+  const { apiOrigin, webOrigin } = world.backend
+  const { headers } = await new App(apiOrigin).signIn('13800000002')
+  const answered = (await log()).length
+  const page = await phone.context().newPage()
+  await page.goto(`${webOrigin}/terms.html`)
+  const tries = await page.evaluate(
+    async ([api, token]) => {
+      const url = `${api}/varnel/v1/server/public_key`
+      const send = (init: RequestInit) =>
+        fetch(url, { method: 'POST', body: '{}', ...init }).then(
+          (answer) => answer.text(),
+          () => 'refused',
+        )
+      const socket = new WebSocket(
+        `${api!.replace('http', 'ws')}/varnel/v1/ai/polish?token=${encodeURIComponent(token!)}`,
+      )
+      const opened = new Promise((resolve) => {
+        socket.onopen = () => resolve('open')
+        socket.onerror = () => resolve('refused')
+      })
+      const json = { 'Content-Type': 'application/json' }
+      return [await send({ headers: json }), await send({}), await send({ mode: 'no-cors' }), await opened]
+    },
+    [apiOrigin, headers.authorization],
+  )
+  expect(tries).toEqual(['refused', 'refused', '', 'refused'])
+  expect((await log()).length).toBe(answered)
+  await page.close()
 })
 
 test('calls that meet an expired token share one refresh, and all are answered', async () => {

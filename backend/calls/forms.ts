@@ -20,11 +20,19 @@ export function parseJson(json: string): unknown {
 const isMissing = (value: unknown) => value === undefined || value === null
 
 /** Kept as sent; halves of a character, which no store or screen can hold, are dropped. */
-export const text: Form<string> = (value) => {
-  if (isMissing(value)) return ''
-  if (typeof value !== 'string') throw badForm()
-  return value.replace(/\p{Surrogate}/gu, '')
-}
+const textUpTo =
+  (longest: number): Form<string> =>
+  (value) => {
+    if (isMissing(value)) return ''
+    if (typeof value !== 'string') throw badForm()
+    if (value.length > longest) refuse(`内容最多${longest}个字`)
+    return value.replace(/\p{Surrogate}/gu, '')
+  }
+
+export const text = textUpTo(20_000)
+
+/** What others are shown in every list: a name, an address. */
+export const line = textUpTo(1000)
 
 export const id: Form<string> = (value) => text(value) || refuse('缺少内容编号')
 
@@ -60,10 +68,11 @@ export const oneOf = <T extends string | number>(values: Record<string, T> | rea
 }
 
 export const list =
-  <T>(form: Form<T>): Form<T[]> =>
+  <T>(form: Form<T>, longest = 1000): Form<T[]> =>
   (value) => {
     if (isMissing(value)) return []
     if (!Array.isArray(value)) throw badForm()
+    if (value.length > longest) refuse(`最多${longest}项`)
     return value.map(form)
   }
 

@@ -53,6 +53,35 @@ it('shows an heir what is shared and nothing else, and lets him change nothing',
   expect(await app.call('moment/delete', { id: moments[0]!.id! })).toMatchObject(readOnly)
 })
 
+it('hides from heirs what came out of a deleted folder, until its owner has put it somewhere', async () => {
+  const father = await bench.signedIn('13800000003')
+  await father.ask('safe_box/password/set', { password: '135790' })
+  father.headers['safe-box-token'] = (
+    await father.ask('safe_box/open', { password: '135790' })
+  ).safe_box_token!
+  const { heirs } = await father.ask('account/inherit', {})
+  const [{ tags = [], categories = [], safe_box_folders = [] } = {}] = heirs!
+  const shared = (list: { id?: string; is_inherit?: boolean }[]) =>
+    list.filter(({ is_inherit }) => is_inherit).map(({ id }) => id!)
+  const home = (await father.ask('safe_box/folders', {})).folders!.find(({ is_default }) => is_default)!.id!
+  await father.ask('account/inherit/content/update', {
+    tags: shared(tags),
+    key_day_categories: shared(categories),
+    safe_box_folders: [...shared(safe_box_folders), home],
+  })
+
+  const child = await heir()
+  const letter = { title: '没寄出去的信', content: '', template_type: 0 } as const
+  const { id = '', folder } = (await father.ask('safe_box/files', { keyword: letter.title })).files![0]!
+  const sees = async () => (await child.ask('safe_box/files', { keyword: letter.title })).files!.length
+  await father.ask('safe_box/folder/delete', { id: folder!.id! })
+  expect(await sees()).toBe(0)
+  await father.ask('safe_box/file/save', { ...letter, id, folder_id: home })
+  expect(await sees()).toBe(0)
+  await father.ask('safe_box/file/folder/update', { id, folder_id: home })
+  expect(await sees()).toBe(1)
+})
+
 it('ends an heir’s access, without signing him out, when the owner drops him', async () => {
   const app = await heir()
   const father = await bench.signedIn('13800000003')

@@ -1,20 +1,20 @@
 import { call } from './call'
 import { cityGroups, hotCities } from './cities'
-import { flag, maybe, record, text } from './forms'
+import { flag, line, maybe, record } from './forms'
 import { cityOf } from './views'
 
 export const place = record({
-  id: text,
-  name: text,
-  address: text,
-  country: text,
-  province: text,
-  city: text,
-  district: text,
-  street: text,
-  lat: text,
-  lng: text,
-  adcode: text,
+  id: line,
+  name: line,
+  address: line,
+  country: line,
+  province: line,
+  city: line,
+  district: line,
+  street: line,
+  lat: line,
+  lng: line,
+  adcode: line,
   is_ip: maybe(flag),
 })
 

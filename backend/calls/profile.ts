@@ -8,11 +8,11 @@ import {
 import type { Account } from '../records/records'
 import { newId } from '../records/secrets'
 import { call, type Caller } from './call'
-import { list, maybe, number, oneOf, paged, record, text, wording } from './forms'
+import { line, list, maybe, number, oneOf, paged, record, text, wording } from './forms'
 import { notFound } from './refusal'
 import { author, ipLocation, local, relation } from './views'
 
-const location = record({ country: text, province: text, city: text, district: text, street: text })
+const location = record({ country: line, province: line, city: line, district: line, street: line })
 
 const school = record({
   name: wording('学校名称', 50),
@@ -64,14 +64,14 @@ export const profile = [
     return profileOf(caller, account)
   }),
 
-  call('user/info/update', { username: text, avatar: maybe(text) }, ({ username, avatar }, caller) => {
+  call('user/info/update', { username: line, avatar: maybe(line) }, ({ username, avatar }, caller) => {
     const { user } = caller
     // A verified name stays: the app sends along the one it knows.
     const name = (!user.real_name && username.trim()) || user.username
     caller.changeUser({ username: name, avatar: avatar ?? user.avatar })
   }),
 
-  call('user/desc/update', { desc: text }, (request, caller) => caller.changeUser(request)),
+  call('user/desc/update', { desc: line }, (request, caller) => caller.changeUser(request)),
 
   call('user/location/update', { location: maybe(location) }, ({ location }, caller) => {
     if (location) caller.changeUser({ location })
@@ -83,14 +83,18 @@ export const profile = [
 
   call(
     'user/current_company/update',
-    { current_company: record({ name: text, title: text }) },
+    { current_company: record({ name: line, title: line }) },
     (request, caller) => caller.changeUser(request),
   ),
 
-  call('user/hobbies/update', { hobbies: list(text) }, (request, caller) => caller.changeUser(request)),
-
-  call('user/display_types/update', { display_types: list(oneOf(DISPLAY_TYPE)) }, (request, caller) =>
+  call('user/hobbies/update', { hobbies: list(wording('爱好', 50), 50) }, (request, caller) =>
     caller.changeUser(request),
+  ),
+
+  call(
+    'user/display_types/update',
+    { display_types: list(oneOf(DISPLAY_TYPE), Object.keys(DISPLAY_TYPE).length) },
+    (request, caller) => caller.changeUser(request),
   ),
 
   call('user/gender/update', { gender: oneOf(GENDER) }, (request, caller) => caller.changeUser(request)),

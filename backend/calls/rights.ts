@@ -119,5 +119,5 @@ export function admit(backend: Backend, path: Path, content: unknown, headers: H
 export function requireVault({ state, headers, user }: Caller): void {
   const token = state.vaultTokens.get(hashOf(headers.get('safe-box-token') ?? ''))
   if (token?.owner !== user.id)
-    throw new Refusal(403, '保险箱已锁定，请重新验证', REASON.SAFE_BOX_TOKEN_INVALID)
+    throw new Refusal(403, '保险柜已锁定，请重新验证', REASON.SAFE_BOX_TOKEN_INVALID)
 }

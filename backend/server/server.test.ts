@@ -60,12 +60,16 @@ describe('the road of a call', () => {
     },
   )
 
-  it('refuses fields of an unknown form, and paths that name nothing', async () => {
+  it('refuses fields of an unknown form or length, and paths that name nothing', async () => {
     const app = await bench.signedIn('13800000001')
     const call = app.call.bind(app) as (path: string, request: unknown) => Promise<Answer>
     expect(await call('user/real_name_auth', { name: { $gt: '' }, id_card: 1 })).toMatchObject({ code: 400 })
     expect(await call('mobile/login', ['13800000001'])).toMatchObject({ code: 400 })
     expect(await call('constructor', {})).toMatchObject({ code: 404 })
+    const long = { hobbies: ['长'.repeat(300_000)], display_types: Array(100_000).fill(1) as 1[] }
+    expect(await call('user/hobbies/update', long)).toMatchObject({ code: 400 })
+    expect(await call('user/display_types/update', long)).toMatchObject({ code: 400 })
+    expect(await call('user/desc/update', { desc: long.hobbies[0] })).toMatchObject({ code: 400 })
   })
 })
 

@@ -65,7 +65,14 @@ it('keeps a sentence apart until it is read, asks for the day, and takes back wh
     ['和妈妈吃饭'],
   ])
 
+  await app.ask('key_day/category/save', { name: '家人' })
+  const category_id = (await app.ask('key_day/categories', {})).categories!.find(({ type }) => !type)!.id
+  const extras = { category_id, image_urls: ['http://a.b/c.jpg'] }
+  await app.ask('key_day/publish', { text: '带蛋糕', is_private: 0, session_id, ...extras })
+  expect((await app.ask('key_days/info', { id })).key_day?.category?.id).toBe(category_id)
+  await app.ask('key_day/publish', { text: '带两瓶酒', is_private: 0, session_id })
   const before = (await app.ask('key_days/info', { id })).key_day
+  expect([before?.category, before?.image_urls]).toEqual([undefined, []])
   await app.ask('key_day/publish', { text: '改到月底', is_private: 0, session_id })
   expect((await app.ask('key_days/info', { id })).key_day?.ai_status).toBe(3)
   await app.ask('key_day/confirm_or_cancel', { id, is_confirm: false })

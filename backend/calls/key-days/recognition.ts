@@ -36,7 +36,9 @@ const RECURRENT_WORDS: [RegExp, Recurrent][] = [
 
 const WAYS = { 短信: REMINDER_TYPE.SMS, 电话: REMINDER_TYPE.PHONE, 闹钟: REMINDER_TYPE.ALARM_CLOCK }
 
-const RELATIVE_DAYS = { 前天: -2, 昨天: -1, 今天: 0, 每天: 0, 明天: 1, 后天: 2, 大后天: 3 }
+const RELATIVE_DAYS = { 大前天: -3, 前天: -2, 昨天: -1, 今天: 0, 每天: 0, 明天: 1, 后天: 2, 大后天: 3 }
+
+const RELATIVE_YEARS = { 大前: -3, 前: -2, 去: -1, 今: 0, 明: 1, 后: 2, 大后: 3 }
 
 const LONGEST_TITLE = 30
 const REMINDER_TIME = '10:00'
@@ -93,11 +95,19 @@ type DayWords = [RegExp, (match: string[], today: Dayjs) => FoundDay | undefined
 const WEEK = '一二三四五六日'
 const mondayOf = (day: Dayjs) => day.subtract((day.day() + 6) % 7, 'day')
 
+/** "上", "这", "下下" before a week or a month; not the end of "早上", "马上", "一下". */
+const WHICH = '(?:((?<![早晚马加赶])上+|(?<![楼底一])下+|[这本])个?)'
+const stepsOf = (which = '') =>
+  which.startsWith('上') ? -which.length : which.startsWith('下') ? which.length : 0
+
+const inMonth = (month: Dayjs, date: string) => month.date(Math.min(Number(date), month.daysInMonth()))
+
 const exactDays: DayWords[] = [
   [
-    /(农历|阴历)?(?:(\d{4})年)?(?<!\d)(1[0-2]|0?[1-9])月(3[01]|[12]\d|0?[1-9])(?!\d)[日号]?/g,
-    ([, lunar, year, month, date], today) => {
-      const isLunar = Boolean(lunar)
+    /(农历|阴历)?(?:(?:(\d{4})|(大?[前后]|[去今明]))年的?)?(农历|阴历)?(?<!\d)(1[0-2]|0?[1-9])月(3[01]|[12]\d|0?[1-9])(?!\d)[日号]?/g,
+    ([, before, digits, word, behind, month, date], today) => {
+      const isLunar = Boolean(before || behind)
+      const year = word ? today.year() + RELATIVE_YEARS[word as keyof typeof RELATIVE_YEARS] : digits
       const dayIn = (year: number) => {
         if (!isLunar)
           return today
@@ -116,14 +126,19 @@ const exactDays: DayWords[] = [
   ],
   [/(\d{1,4})天[之以]?后/g, ([, days], today) => ({ day: today.add(Number(days), 'day') })],
   [
-    /大后天|[前昨今明后每]天/g,
+    new RegExp(`${WHICH}月的?(3[01]|[12]\\d|0?[1-9])[号日]`, 'g'),
+    ([, which, date = ''], today) => ({ day: inMonth(today.date(1).add(stepsOf(which), 'month'), date) }),
+  ],
+  [
+    /大[前后]天|[前昨今明后每]天/g,
     ([word], today) => ({ day: today.add(RELATIVE_DAYS[word as keyof typeof RELATIVE_DAYS], 'day') }),
   ],
   [
-    /每?(下?)周([一二三四五六日天])/g,
-    ([, next, name = ''], today) => {
+    new RegExp(`每?${WHICH}?周([一二三四五六日天])`, 'g'),
+    ([, which, name = ''], today) => {
       const day = mondayOf(today).add(WEEK.indexOf(name.replace('天', '日')), 'day')
-      return { day: next || day.isBefore(today) ? day.add(7, 'day') : day }
+      const weeks = !which && day.isBefore(today) ? 1 : stepsOf(which)
+      return { day: day.add(weeks, 'week') }
     },
   ],
 ]
@@ -131,17 +146,25 @@ const exactDays: DayWords[] = [
 const daysOfMonth: DayWords[] = [
   [
     /(?:每个?月)?(3[01]|[12]\d|0?[1-9])[号日]/g,
-    ([, date], today) => {
-      const months = [0, 1].map((step) => today.date(1).add(step, 'month'))
-      const days = months.map((month) => month.date(Math.min(Number(date), month.daysInMonth())))
+    ([, date = ''], today) => {
+      const days = [0, 1].map((step) => inMonth(today.date(1).add(step, 'month'), date))
       return { day: days.find((day) => !day.isBefore(today))! }
     },
   ],
 ]
 
 const vagueDays: DayWords[] = [
-  [/下周/g, (_, today) => ({ day: mondayOf(today).add(7, 'day'), isVague: true })],
-  [/月底/g, (_, today) => ({ day: today.endOf('month').startOf('day'), isVague: true })],
+  [
+    new RegExp(`${WHICH}周`, 'g'),
+    ([, which], today) => ({ day: mondayOf(today).add(stepsOf(which), 'week'), isVague: true }),
+  ],
+  [
+    new RegExp(`${WHICH}?月底`, 'g'),
+    ([, which], today) => ({
+      day: inMonth(today.date(1).add(stepsOf(which), 'month'), '31'),
+      isVague: true,
+    }),
+  ],
   [
     /过年/g,
     (_, today) => {
@@ -150,6 +173,10 @@ const vagueDays: DayWords[] = [
     },
   ],
 ]
+
+/** Words of time that no rule above has taken: whatever day was read, the user has to confirm it. */
+const UNREAD =
+  /(?<![早晚])[上下前后这本]个?(?:[周月年]|季度|学期)|[去今明]年|周末|[年月]初|年[底末中]|\d月|\d天前|[\d一两几半]个?(?:周(?![年岁])|月|年(?!级)|季度)|元旦|春节|除夕|元宵|清明|端午|中秋|重阳|国庆|圣诞|\0[到至][\0\d]/
 
 function dayIn(sentence: Sentence, today: Dayjs): FoundDay | undefined {
   for (const kinds of [exactDays, daysOfMonth, vagueDays]) {
@@ -215,7 +242,11 @@ export function recognise(keyDay: StoredKeyDay, now: number): Partial<StoredKeyD
   const known = keyDay.start_time ? readTime(keyDay.start_time) : undefined
   const reminder = read(reminderIn)
   const time = read(timeIn)
-  const found = read((sentence) => dayIn(sentence, todayAt(now)))
+  const days = sentences.map((sentence) => dayIn(sentence, todayAt(now)))
+  const named = days.findLastIndex(Boolean)
+  const found = days[named]
+  // What came before the day that counts is settled by it.
+  const isUnread = sentences.slice(named).some(({ rest }) => UNREAD.test(rest))
   const day = found?.day ?? known?.startOf('day')
 
   const type = wordIn(TYPE_WORDS, text) ?? (keyDay.type || KEY_DAY_TYPE.SCHEDULE)
@@ -235,6 +266,6 @@ export function recognise(keyDay: StoredKeyDay, now: number): Partial<StoredKeyD
     start_time: writeTime(start),
     end_time: known && keyDay.end_time && writeTime(readTime(keyDay.end_time).add(start.diff(known))),
     reminder: reminder?.(start) ?? keyDay.reminder,
-    ai_status: found?.isVague ? KEY_DAY_AI_STATUS.ANALYZED : KEY_DAY_AI_STATUS.UNKNOWN,
+    ai_status: found?.isVague || isUnread ? KEY_DAY_AI_STATUS.ANALYZED : KEY_DAY_AI_STATUS.UNKNOWN,
   }
 }

@@ -157,6 +157,17 @@ it('moves a story into every list when it is published, and out of them when it 
   expect((await xiaoman.ask('moment', { id: id! })).moment).toMatchObject({ topics: [], is_public: false })
 })
 
+it('takes the photos of a deleted moment off the storage, but for those that another record names', async () => {
+  const [alone, shared] = await Promise.all([xiaoman.upload('a'), xiaoman.upload('b')])
+  const photos = (...uploads: { url: string }[]) =>
+    draft({ media: { image_urls: uploads.map(({ url }) => url), videos: [] } })
+  const { id = '' } = await xiaoman.ask('moment/save', photos(alone, shared))
+  await xiaoman.ask('moment/save', photos(shared))
+  await xiaoman.ask('moment/delete', { id })
+  const status = async ({ url }: { url: string }) => (await fetch(url)).status
+  expect([await status(alone), await status(shared)]).toEqual([404, 200])
+})
+
 it('keeps the order in which things came, however quickly', async () => {
   const moment_time = Math.floor(Date.now() / 1000)
   const ids: string[] = []

@@ -6,7 +6,7 @@ import { newId } from '../../records/secrets'
 import { removeWithAll } from '../../records/state'
 import { pairId } from '../../records/table'
 import { call, type Caller } from '../call'
-import { flag, type Form, id, list, maybe, number, oneOf, paged, record, text } from '../forms'
+import { flag, type Form, id, line, list, maybe, number, oneOf, paged, record, text } from '../forms'
 import { rememberKeyword } from '../keywords'
 import { page } from '../paging'
 import { place } from '../places'
@@ -16,11 +16,12 @@ import { tagBar } from './tags'
 
 const FIRST_PAGE = { cursor: '', limit: 10 }
 const YEARS_A_PAGE = 3
+const MOST_MEDIA = 100
 
 const size = maybe(number)
 const video: Form<MomentVideo> = record({
-  url: text,
-  cover_url: text,
+  url: line,
+  cover_url: line,
   width: size,
   height: size,
   video_width: size,
@@ -132,7 +133,7 @@ export const moments = [
       location: maybe(place),
       tag_ids: list(text),
       topic_ids: list(text),
-      media: record({ image_urls: list(text), videos: list(video) }),
+      media: record({ image_urls: list(line, MOST_MEDIA), videos: list(video, MOST_MEDIA) }),
       moment_time: number,
     },
     ({ id, is_public, tag_ids, topic_ids, ...content }, caller) => {

@@ -1,8 +1,9 @@
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { REASON } from '../../../contract/envelope'
+import { type Answer, REASON } from '../../../contract/envelope'
 import { MEDIA_TYPE } from '../../../contract/vault'
 import { type App, startBench } from '../../bench'
+import { handlers } from '..'
 
 const RIGHT = '135790'
 
@@ -54,6 +55,26 @@ it('locks after three wrong passwords in a row, for the right one too, until the
   // What the old password had opened is closed.
   expect(await owner.call('safe_box/folders', {})).toMatchObject({ reason: REASON.SAFE_BOX_TOKEN_INVALID })
   expect((await open(owner)).data?.safe_box_token).toBeTruthy()
+})
+
+it('refuses every call of the vault without its token, but for those that open it or end an upload', async () => {
+  const app = await bench.signedIn('13800000001')
+  const call = app.call.bind(app) as (path: string, request: object) => Promise<Answer>
+  const open: string[] = []
+  for (const path of [...handlers.keys()].filter((path) => path.startsWith('safe_box/'))) {
+    const { reason } = await call(path, {})
+    if (reason !== REASON.SAFE_BOX_TOKEN_INVALID) open.push(path)
+  }
+  expect(open.sort()).toEqual([
+    'safe_box/extract_address',
+    'safe_box/file/attachment/add',
+    'safe_box/file_templates',
+    'safe_box/open',
+    'safe_box/password/reset',
+    'safe_box/password/reset/verify',
+    'safe_box/password/set',
+    'safe_box/status',
+  ])
 })
 
 it('opens for two hours, to its owner and not to his other calls without the token', async () => {
