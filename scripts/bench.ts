@@ -2,11 +2,13 @@
 import { spawnSync } from 'node:child_process'
 import { gzipSync } from 'node:zlib'
 import type { CDPSession, Page } from 'playwright-core'
+import { App } from '../backend/bench'
 import { onPage, signIn, startWorld, steer, UNLOCKED } from '../tests/world'
 import { ensureChromium } from './chromium.mjs'
 
 const SLOWED = 4
 const MOMENTS = 1000
+const KEY_DAYS = 10_000
 const PAGES = 50
 const HOME = 'pages/home/index'
 
@@ -38,6 +40,22 @@ async function openHome(): Promise<Page> {
   await steer(phone, 'raise', 'store', { key: 'varnel:settings:background_auth_enabled', value: 'false' })
   await phone.waitForTimeout(3000)
   return phone
+}
+
+/** Until the services have answered the first page of them. */
+async function measureKeyDays(): Promise<number> {
+  const { apiOrigin, state } = world.backend
+  const app = await new App(apiOrigin).signIn('13800000001')
+  const model = state.keyDays.filter(({ recurrent }) => recurrent)
+  for (let count = 0; count < KEY_DAYS; count++)
+    state.keyDays.add({ ...model[count % model.length]!, id: `bench-${count}` })
+  const times: number[] = []
+  for (let count = 0; count < 5; count++) {
+    const start = performance.now()
+    await app.ask('key_days/list', { is_private: 0 })
+    times.push(performance.now() - start)
+  }
+  return median(times)
 }
 
 /** Notes when the first moment can be read; asking from outside would slow the phone down. */
@@ -115,6 +133,7 @@ async function measureDownload(): Promise<number> {
 
 try {
   tell('first script download', await measureDownload(), 250, 'KB')
+  tell(`first page of ${KEY_DAYS} key days`, await measureKeyDays(), 50, 'ms')
   const phone = await openHome()
   const devtools = await phone.context().newCDPSession(phone)
   await devtools.send('Performance.enable')

@@ -4,7 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { App, draft } from '../backend/bench'
 import { onPage, signIn, startWorld, steer, UNLOCKED } from './world'
 
@@ -36,6 +36,7 @@ test('what the services have answered is there after they were killed', async ()
   const start = async () => {
     const env = { ...process.env, BACKEND_PORT: String(port), BACKEND_DATA: folder }
     const services = spawn(process.execPath, ['--import', 'tsx', 'backend/main.ts'], { env })
+    onTestFinished(() => void services.kill('SIGKILL'))
     await once(services.stdout, 'data')
     return services
   }

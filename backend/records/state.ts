@@ -53,7 +53,7 @@ export class State {
     return this.setup.get('settings')!
   }
 
-  set(changes: Partial<records.Settings>): void {
+  configure(changes: Partial<records.Settings>): void {
     this.setup.change('settings', changes)
   }
 

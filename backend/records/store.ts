@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rm, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { open, type RootDatabase } from 'lmdb'
 import { readFormerState } from './former-state'
@@ -19,7 +19,7 @@ export class Store {
   constructor(folder: string, webOrigin: string, makeFirst: () => State) {
     this.#files = join(folder, 'objects')
     mkdirSync(this.#files, { recursive: true, mode: 0o700 })
-    // Without `overlappingSync: false` a change would be answered before it is on the disk.
+    // `overlappingSync` would answer a change before it is on the disk.
     this.#records = open({ path: join(folder, 'records.mdb'), encoding: 'string', overlappingSync: false })
 
     // Addresses of stored objects follow the port on which the services now listen.
@@ -69,8 +69,9 @@ export class Store {
     return join(this.#files, hashOf(key))
   }
 
-  close(): Promise<void> {
-    return this.#records.close()
+  async close(): Promise<void> {
+    this.#save(this.#state, true)
+    await this.#records.close()
   }
 
   #save(state: State, mayWait: boolean, prepare?: () => void): void {
@@ -90,8 +91,9 @@ export class Store {
       throw error
     }
     for (const [, table] of state.tables()) table.settle()
-    for (const { name, id, record } of changes)
-      if (name === 'objects' && !record) this.#removeFiles((file) => file.startsWith(hashOf(id)))
+    const gone = changes.filter(({ name, id }) => name === 'objects' && !state.objects.has(id))
+    const files = new Set(gone.map(({ id }) => hashOf(id)))
+    if (files.size) this.#removeFiles((file) => files.has(file.split('.')[0]!))
   }
 
   /** Files that a kill has left half written, or without their record. */
@@ -101,6 +103,7 @@ export class Store {
   }
 
   #removeFiles(isGone: (file: string) => boolean): void {
-    for (const file of readdirSync(this.#files).filter(isGone)) rmSync(join(this.#files, file))
+    // What somebody still reads may refuse to go; then it goes at the next start.
+    for (const file of readdirSync(this.#files).filter(isGone)) rm(join(this.#files, file), () => {})
   }
 }

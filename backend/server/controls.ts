@@ -69,18 +69,18 @@ const orders: { [Name in keyof Orders]: (order: Orders[Name], backend: Backend) 
   },
 
   clock({ offset }, { state }) {
-    state.set({ clock_offset: offset })
+    state.configure({ clock_offset: offset })
   },
   settings({ new_key, ...settings }, { state }) {
-    state.set({ ...settings, ...(new_key && { sealing_key: newSealingKey() }) })
+    state.configure({ ...settings, ...(new_key && { sealing_key: newSealingKey() }) })
   },
   next: ({ what, value }, { orders }) => orders.orderOutcome(what, value),
 
   update(update, { state, webOrigin }) {
-    state.set({ update: { url: `${webOrigin}/packages/mivra-${update.version}.wgt`, ...update } })
+    state.configure({ update: { url: `${webOrigin}/packages/mivra-${update.version}.wgt`, ...update } })
   },
   notify({ notifications, unread_count }, { state }) {
-    if (unread_count !== undefined) state.set({ unread_count })
+    if (unread_count !== undefined) state.configure({ unread_count })
     if (!notifications) return
     for (const { id } of state.greetings.values()) state.greetings.delete(id)
     for (const { id: owner } of state.accounts.values())
@@ -94,7 +94,7 @@ const orders: { [Name in keyof Orders]: (order: Orders[Name], backend: Backend) 
     backend.orders.clear()
     const { sealing_key, token_secret } = backend.state.settings
     const state = seeded(seed, backend.webOrigin)
-    state.set({ sealing_key, token_secret })
+    state.configure({ sealing_key, token_secret })
     backend.store.replace(state)
   },
 }

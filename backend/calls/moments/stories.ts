@@ -171,7 +171,7 @@ export const stories = [
     if (!request.cursor) {
       const newest = rows[0]?.created_at ?? 0
       if (newest !== user.seen.notifications) caller.see({ notifications: newest })
-      if (state.settings.unread_count !== undefined) state.set({ unread_count: undefined })
+      if (state.settings.unread_count !== undefined) state.configure({ unread_count: undefined })
     }
     return { messages: rows.map((notice) => noticeView(caller, notice)), next_cursor }
   }),
