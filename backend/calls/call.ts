@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { AnswerOf, Path, RequestOf } from '../../contract/calls'
 import type { Backend } from '../records/backend'
 import type { Account, Owned, Session } from '../records/records'
@@ -49,7 +50,8 @@ export class Caller {
 
   /** Notes up to when the user has looked at something. */
   see(times: Partial<Account['seen']>): void {
-    this.changeUser({ seen: { ...this.user.seen, ...times } })
+    const seen = { ...this.user.seen, ...times }
+    if (!isDeepStrictEqual(seen, this.user.seen)) this.changeUser({ seen })
   }
 
   changeUser(changes: Partial<Account>): void {

@@ -166,11 +166,10 @@ export const stories = [
   })),
 
   call('moment/notifications', paged, (request, caller) => {
-    const { state, user } = caller
+    const { state } = caller
     const { rows, next_cursor } = page(notices(caller), request, byTime)
     if (!request.cursor) {
-      const newest = rows[0]?.created_at ?? 0
-      if (newest !== user.seen.notifications) caller.see({ notifications: newest })
+      caller.see({ notifications: rows[0]?.created_at ?? 0 })
       if (state.settings.unread_count !== undefined) state.configure({ unread_count: undefined })
     }
     return { messages: rows.map((notice) => noticeView(caller, notice)), next_cursor }
