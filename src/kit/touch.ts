@@ -5,7 +5,7 @@ import type { Directive } from 'vue'
  *
  *   <li v-touch="{ start, move, end, longPress }" @click="open">
  *
- * - A tap is a plain `click`. It never follows a finger that moved, and does follow a long press that did not.
+ * - A tap is a plain `click`. It never follows a finger that moved or was claimed, and does follow a long press.
  * - The element keeps its finger: it hears the moves and the end wherever they happen, also when it is redrawn.
  * - A finger that scrolls is lost to its elements: they hear `cancel`, or `end` where they have no `cancel`.
  * - `touch.claim()` keeps the finger from scrolling and from all other elements. Swipes claim it in `move`,
@@ -13,6 +13,9 @@ import type { Directive } from 'vue'
  * - Of nested elements only the innermost hears a long press.
  */
 export interface Touch {
+  /** The element that listens, and the one in it where the finger came down. */
+  element: HTMLElement
+  target: Element
   /** Place in the app's viewport, and way since the start. */
   x: number
   y: number
@@ -27,6 +30,8 @@ export interface TouchHandlers {
   end?: (touch: Touch) => void
   cancel?: (touch: Touch) => void
   longPress?: (touch: Touch) => void
+  /** How long a finger rests before it counts as a long press, in ms: 500 by default. */
+  longPressDelay?: number
 }
 
 const LONG_PRESS = 500
@@ -56,12 +61,19 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
   if (!down.isPrimary || down.button !== 0) return
   let hasMoved = false
   let wasLong = false
+  const target = down.target as Element
   const at = ({ clientX: x, clientY: y }: PointerEvent): Touch => ({
+    element,
+    target,
     x,
     y,
     dx: x - down.clientX,
     dy: y - down.clientY,
-    claim: () => (owner = element),
+    claim() {
+      owner = element
+      // A second finger would scroll, and the engine then takes away the first.
+      addEventListener('touchmove', keepStill, { passive: false })
+    },
   })
 
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -71,7 +83,7 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
       if (!element.isConnected || (owner && owner !== element)) return
       wasLong = true
       handlers().longPress?.(at(down))
-    }, LONG_PRESS)
+    }, handlers().longPressDelay ?? LONG_PRESS)
   }
 
   const move = (event: PointerEvent) => {
@@ -87,7 +99,7 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
   const lift = (event: PointerEvent) => {
     if (event.pointerId !== down.pointerId) return
     finish(event, 'end')
-    if (hasMoved) swallowClick()
+    if (hasMoved || owner === element) swallowClick()
     else if (wasLong) ensureClick(event.target as HTMLElement)
   }
   const lose = (event: PointerEvent) => {
@@ -98,6 +110,7 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
     removeEventListener('pointermove', move)
     removeEventListener('pointerup', lift)
     removeEventListener('pointercancel', lose)
+    if (owner === element) removeEventListener('touchmove', keepStill)
     const { end, cancel = end } = handlers()
     ;(how === 'end' ? end : cancel)?.(at(event))
   }
@@ -113,11 +126,11 @@ function ensureClick(target: HTMLElement): void {
   addEventListener('click', () => clearTimeout(click), { capture: true, once: true })
 }
 
-/** The mouse clicks after a drag, a finger does not. */
+/** The mouse clicks after a drag, and on iOS a finger that pressed long and did not move. */
 function swallowClick(): void {
   const stop = (event: Event) => event.stopPropagation()
   addEventListener('click', stop, { capture: true, once: true })
-  setTimeout(() => removeEventListener('click', stop, { capture: true }))
+  setTimeout(() => removeEventListener('click', stop, { capture: true }), CLICK_DELAY)
 }
 
 /** For `touchmove`: only a listener that may refuse it can keep a finger from scrolling. */
