@@ -58,7 +58,8 @@ export const scrollTo = controlled(
   },
 )
 
-function scrollerOf(element: Element): Element | undefined {
+/** The nearest element around this one that can scroll. */
+export function scrollerOf(element: Element): Element | undefined {
   for (let outer = element.parentElement; outer; outer = outer.parentElement) {
     if (/auto|scroll/.test(getComputedStyle(outer).overflow)) return outer
   }
