@@ -3,7 +3,6 @@ import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { App, draft } from '../backend/bench'
 import { onPage, signIn, startWorld, steer, UNLOCKED } from './world'
@@ -40,9 +39,8 @@ test('what the services have answered is there after they were killed', async ()
     await once(services.stdout, 'data')
     return services
   }
-  /** Writes until nobody answers; gives the photos whose moments were answered. */
-  const write = async (app: App) => {
-    const answered: string[] = []
+  /** Writes until nobody answers, and notes the photos whose moments were answered. */
+  const write = async (app: App, answered: string[]) => {
     try {
       for (;;) {
         const { url } = await app.upload(`photo ${answered.length}`)
@@ -50,18 +48,18 @@ test('what the services have answered is there after they were killed', async ()
         answered.push(url)
       }
     } catch {
-      return answered
+      // The services are dead.
     }
   }
 
   let services = await start()
   const phones = ['13900000001', '13900000002', '13900000003', '13900000004']
   const apps = await Promise.all(phones.map((phone) => new App(`http://localhost:${port}`).signIn(phone)))
-  const writers = apps.map(write)
-  await sleep(500)
+  const answered: string[][] = apps.map(() => [])
+  const writers = apps.map((app, index) => write(app, answered[index]!))
+  await expect.poll(() => answered.flat().length, { timeout: 30_000 }).toBeGreaterThan(40)
   services.kill('SIGKILL')
-  const answered = await Promise.all(writers)
-  expect(answered.flat().length).toBeGreaterThan(20)
+  await Promise.all(writers)
 
   services = await start()
   for (const [index, app] of apps.entries()) {
