@@ -1,5 +1,5 @@
 import { behaviourOf, offerRaise, trace } from './controls'
-import { shielded } from './errors'
+import { attempt, shielded } from './errors'
 
 /**
  * Native plugins by their exact names. The phone's shell puts its plugins into `mivraShell` before the program
@@ -29,8 +29,13 @@ export function standIn<N extends keyof Plugins>(name: N, make: () => Plugins[N]
   standIns.set(String(name), make)
 }
 
-/** The plugin, or nothing where neither the phone nor this build has it. */
-export function plugin<N extends keyof Plugins>(name: N): Plugins[N] | undefined {
+/**
+ * The plugin, or nothing where neither the phone nor this build has it, or where it can't be loaded. Its methods can
+ * still be missing, throw or stay silent: call them by `askPlugin` and `tellPlugin`.
+ */
+export const plugin = <N extends keyof Plugins>(name: N): Plugins[N] | undefined => attempt(() => load(name))
+
+function load<N extends keyof Plugins>(name: N): Plugins[N] | undefined {
   const key = String(name)
   const told = behaviourOf(key)
   if (told?.throws) throw new Error(told.throws)
