@@ -19,7 +19,7 @@ export function useSiteNotifications(isLocked: () => boolean) {
   async function fetchSiteNotifications(): Promise<void> {
     if (!user.token || isFetched) return
     isFetched = true
-    const [, answer] = await call('site_notifications')
+    const [, answer] = await call('site_notifications', {}, { isShowToast: false })
     if (!answer?.notifications?.length || !isFetched) return
     queue.push(...answer.notifications)
     if (!isShowing) setTimeout(showFirst, FIRST_AFTER)

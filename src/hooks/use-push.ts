@@ -1,3 +1,4 @@
+import type { RequestOf } from '@contract/calls'
 import { onScopeDispose, ref, watch } from 'vue'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
@@ -99,7 +100,7 @@ export function usePush() {
     }
     log.info('registering', masked(known))
     const system = info()
-    const [failure] = await call('device/register', {
+    const device: RequestOf<'device/register'> = {
       deviceToken: known,
       pushPlatform: 'umeng',
       deviceBrand: system.deviceBrand,
@@ -108,7 +109,8 @@ export function usePush() {
       language: system.language,
       timezone: String(new Date().getTimezoneOffset()),
       appKey: setting(platform() === 'ios' ? 'PUSH_APP_KEY_IOS' : 'PUSH_APP_KEY_ANDROID'),
-    })
+    }
+    const [failure] = await call('device/register', device, { isShowToast: false })
     error.value = failure ? failure.message || `Device register failed: ${failure.code}` : ''
     isRegistered.value = !failure
     return !failure

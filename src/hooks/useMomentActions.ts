@@ -96,7 +96,7 @@ export function useMomentActions(host: Host) {
 export async function handlePublishTopics(id: string, is_public: boolean, topics: Topic[]): Promise<boolean> {
   toastHelper.showLoading(is_public ? '发布中...' : '修改中...')
   const topic_ids = topics.flatMap((topic) => topic.id || [])
-  const answer = await call('moment/is_public/update', { id, is_public, topic_ids })
+  const answer = await call('moment/is_public/update', { id, is_public, topic_ids }, { isShowToast: true })
   const isDone = await holds(answer, id, (moment) => moment?.is_public === is_public)
   return conclude(isDone, is_public ? '已发布到故事圈' : '已标记为私密')
 }
@@ -104,7 +104,7 @@ export async function handlePublishTopics(id: string, is_public: boolean, topics
 /** The same for the featured mark. */
 export async function markAsFeatured(id: string, is_featured: boolean): Promise<boolean> {
   showLoading({ title: '处理中...' })
-  const answer = await call('moment/is_featured/update', { id, is_featured })
+  const answer = await call('moment/is_featured/update', { id, is_featured }, { isShowToast: true })
   const isDone = await holds(answer, id, (moment) => moment?.is_featured === is_featured)
   return conclude(isDone, is_featured ? '已设为精华' : '已取消精华标记')
 }

@@ -21,7 +21,7 @@ function useAllTopics() {
   const list = usePagedList<Topic, typeof query>({
     question: () => query,
     async fetch(cursor, question) {
-      const [, data] = await call('topics', { ...question, limit: '20', cursor })
+      const [, data] = await call('topics', { ...question, limit: '20', cursor }, { isShowToast: false })
       return data && { items: data.topics, next: data.next_cursor }
     },
   })
@@ -37,7 +37,11 @@ function useTopicMoments() {
   let topic_id = ''
   const list = usePagedList<Moment>({
     async fetch(cursor) {
-      const [, data] = await call('moments', { topic_id, biz: MOMENT_BIZ.COMMUNITY, limit: '10', cursor })
+      const [, data] = await call(
+        'moments',
+        { topic_id, biz: MOMENT_BIZ.COMMUNITY, limit: '10', cursor },
+        { isShowToast: false },
+      )
       if (data) return { items: data.moments, next: data.next_cursor }
       // A further page that fails ends the list until the next refresh.
       return cursor ? {} : undefined
@@ -67,7 +71,7 @@ export function useStoryTopicData() {
   const topicMoments = useTopicMoments()
 
   async function fetchTopics(biz: TopicBiz, limit: string): Promise<Topic[] | undefined> {
-    const [, data] = await call('topics', { biz, limit })
+    const [, data] = await call('topics', { biz, limit }, { isShowToast: true })
     return data && (data.topics ?? [])
   }
 
@@ -104,7 +108,8 @@ export function useStoryTopicData() {
     const isFollowed = !followedTopicIds.value.includes(topicId)
     const isDone = await atOnce(
       (isOn) => showFollowed(topicId, isOn === isFollowed),
-      async () => !(await call('topic/follow', { id: topicId, is_follow: isFollowed }))[0],
+      async () =>
+        !(await call('topic/follow', { id: topicId, is_follow: isFollowed }, { isShowToast: true }))[0],
     )
     if (isDone) bus.emit('topicFollowChanged', { topicId, isFollowed })
     else toastHelper.showToast({ title: '操作失败' })

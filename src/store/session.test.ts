@@ -7,7 +7,7 @@ import { deriveKey, fromBase64, randomBytes, seal, toBase64, unseal } from '@/ki
 import { storage } from '@/kit/storage'
 import { createStores } from '@/store'
 import { setupRequest } from '@/utils/init'
-import { call } from '@/utils/request'
+import { request } from '@/utils/request'
 import { useEncryptionStore } from './modules/encryption'
 import { useUserStore } from './modules/user'
 
@@ -60,6 +60,8 @@ const renewed = { code: 200, data: { access_token: 'new', refresh_token: 'refres
 const toasts = () => controls.records('toast').map(({ name }) => name)
 const restarts = () => controls.records('call').filter(({ name }) => name === 'app.restart').length
 
+const ask = (path: string, data = {}) => request({ url: `/varnel/v1/${path}`, data })
+
 let user: ReturnType<typeof useUserStore>
 
 beforeAll(async () => {
@@ -88,7 +90,7 @@ test('ten calls that meet an expired token share one refresh and are answered in
   const ids = Array.from({ length: 10 }, (_, index) => String(index))
   await Promise.all(
     ids.map(async (id) => {
-      const [error, data] = await call('moment', { id })
+      const [error, data] = await ask('moment', { id })
       answered.push(error ?? (data as { id?: string }).id)
     }),
   )
@@ -101,7 +103,7 @@ test('ten calls that meet an expired token share one refresh and are answered in
 test('a token about to expire is refreshed ahead, once for all', async () => {
   server.answer = ({ path }) => (path === 'token/refresh' ? renewed : { code: 200, data: {} })
   user.expiresAt = Date.now() + 20_000
-  await Promise.all([call('user/info'), call('user/info')])
+  await Promise.all([ask('user/info'), ask('user/info')])
   expect(server.heard.map(({ path, token }) => `${path} ${token}`)).toEqual([
     'token/refresh ',
     'user/info Bearer new',
@@ -118,7 +120,7 @@ test('what a former session asked for changes nothing in the next one', async ()
     { code: 200, data: { id: 'his' } },
   ]) {
     server.heard = []
-    const late = call('user/info')
+    const late = ask('user/info')
     await expect.poll(server.paths).toContain('user/info')
     user.logout()
     user.setTokens('next user', 'refresh-next', { clearLogoutGuard: true })
@@ -131,7 +133,7 @@ test('what a former session asked for changes nothing in the next one', async ()
 
 test('an answer with one changed byte is not believed, and the key is fetched anew', async () => {
   server.spoil = (ciphertext) => ciphertext.with(3, ciphertext[3]! ^ 1)
-  const [error, data] = await call('user/info')
+  const [error, data] = await ask('user/info')
   expect([error?.message, data]).toEqual(['Response Decryption Failed', undefined])
   expect(toasts()).toEqual(['网络开小差了'])
   expect(server.paths()).toEqual(['user/info', 'server/public_key'])
@@ -139,7 +141,7 @@ test('an answer with one changed byte is not believed, and the key is fetched an
 
 test('no token, key or body appears in a log line', async () => {
   server.answer = () => ({ code: 500, message: 'broken' })
-  await call('safe_box/open', { password: '135790' } as never)
+  await ask('safe_box/open', { password: '135790' })
   const lines = JSON.stringify(controls.records('log'))
   expect(lines).toContain('broken')
   for (const secret of ['old', 'refresh-1', '135790']) expect(lines).not.toContain(secret)
@@ -150,7 +152,7 @@ test('a refused refresh ends the session once, with one message', async () => {
   server.answer = () => refused
   let endings = 0
   const stop = bus.on('user:session-ended', () => endings++)
-  const results = await Promise.all([1, 2, 3, 4, 5].map(() => call('user/info')))
+  const results = await Promise.all([1, 2, 3, 4, 5].map(() => ask('user/info')))
   stop()
   expect(results.map(([error]) => error?.code)).toEqual([401, 401, 401, 401, 401])
   expect(server.paths().filter((path) => path === 'token/refresh')).toHaveLength(1)

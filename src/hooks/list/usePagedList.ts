@@ -41,7 +41,7 @@ const SETTLING = 150
  *
  *   const { items, state, loadMore, refresh, reset } = usePagedList<Topic>({
  *     async fetch(cursor) {
- *       const [, data] = await call('topics', { keyword: keyword.value, cursor })
+ *       const [, data] = await call('topics', { keyword: keyword.value, cursor }, { isShowToast: false })
  *       return data && { items: data.topics, next: data.next_cursor }
  *     },
  *   })

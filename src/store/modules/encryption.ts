@@ -16,7 +16,8 @@ export const useEncryptionStore = defineStore('encryption', () => {
 
   async function fetchKey(): Promise<boolean> {
     if (!getChannelHeaderValue()) await resolveRuntimeAppChannel()
-    const [error, data] = await call('server/public_key', undefined, { needToken: false, encrypt: false })
+    const options = { needToken: false, encrypt: false, isShowToast: false }
+    const [error, data] = await call('server/public_key', undefined, options)
     if (!data?.public_key) {
       log.warn('no server key:', error?.message ?? 'empty answer')
       return false

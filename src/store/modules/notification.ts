@@ -8,7 +8,7 @@ export const useNotificationStore = defineStore('notification', () => {
   const unreadCount = ref(0)
 
   async function fetchUnreadCount() {
-    const answer = await call('moment/notifications/unread/count')
+    const answer = await call('moment/notifications/unread/count', {}, { isShowToast: false })
     const [, data] = answer
     if (data) unreadCount.value = Number(data.unread_count) || 0
     return answer

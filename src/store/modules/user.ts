@@ -104,7 +104,7 @@ export const useUserStore = defineStore(
     async function refreshChannelVisibleSilently(): Promise<void> {
       if (!token.value) return
       if (isOfficial()) return setIsVisibleForChannel(true)
-      const [error, data] = await call('channel/visible/info', {})
+      const [error, data] = await call('channel/visible/info', {}, { isShowToast: false })
       if (error) log.warn('the channel stays as it was:', error.message)
       else setIsVisibleForChannel(data?.is_visible_for_channel === true)
     }

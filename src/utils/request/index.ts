@@ -9,20 +9,23 @@ export { refreshTokenAcrossEngines } from './refresh'
 export type * from './options'
 
 type BackendUrl<P extends Path> = `${typeof API_PREFIX}${P}`
-type CallOptions = Omit<RequestOptions, 'url' | 'data'>
-/** The body may be left out where no field of it is required. */
-type CallArguments<P extends Path> =
-  object extends RequestOf<P>
-    ? [data?: RequestOf<P>, options?: CallOptions]
-    : [data: RequestOf<P>, options?: CallOptions]
+type CallOptions = Omit<RequestOptions, 'url' | 'data'> & { isShowToast: boolean }
 
 let count = 0
 const newOrigin = () => ({ session: requireConfig().getSession(), order: ++count })
 
-/** One call of the backend, typed by its path: `const [error, data] = await call('moment/like', { id })`. */
+/**
+ * One call of the backend, typed by its path:
+ * `const [error, data] = await call('moment/delete', { id }, { isShowToast: true })`.
+ *
+ * `isShowToast` has no default, so that nobody forgets it. True: a tap has asked for this, and nothing on the page would
+ * tell that it failed. False: everything else (what runs at a start, on a return or by a timer; what a list or a page
+ * loads and tells itself), because a toast covers the screen and takes the next tap.
+ */
 export function call<P extends Path>(
   path: P,
-  ...[data, options]: CallArguments<P>
+  data: object extends RequestOf<P> ? RequestOf<P> | undefined : RequestOf<P>,
+  options: CallOptions,
 ): Promise<RequestResult<AnswerOf<P>>> {
   return request<AnswerOf<P>>({ ...options, url: `${API_PREFIX}${path}`, data })
 }

@@ -14,12 +14,12 @@ export const maskPhone = (phone: string): string => phone.replace(/^(\d{3})\d{4}
 
 /** Codes for somebody who is signed in go out with his token. */
 export const sendSmsCode = (body: RequestOf<'sms/code/send'>, needToken = false) =>
-  call('sms/code/send', body, { needToken })
+  call('sms/code/send', body, { needToken, isShowToast: true })
 
 export const mobileLogin = (
   body: RequestOf<'mobile/login'>,
   options?: Pick<RequestOptions, 'onRequestTask'>,
-) => call('mobile/login', body, { ...options, needToken: false })
+) => call('mobile/login', body, { ...options, needToken: false, isShowToast: true })
 
 /** Where a sign-in leads: to the lock, unless that is switched off. */
 export const resolveNextUrl = (): PageUrl =>
@@ -27,7 +27,7 @@ export const resolveNextUrl = (): PageUrl =>
 
 /** Throws its failure, unlike other calls. */
 export async function fetchProfileAndNextUrl() {
-  const [error, answer] = await call('user/profile')
+  const [error, answer] = await call('user/profile', {}, { isShowToast: false })
   if (error) throw error
   return { nextUrl: resolveNextUrl(), profile: answer?.profile }
 }

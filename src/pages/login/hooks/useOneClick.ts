@@ -74,7 +74,8 @@ export function useOneClick() {
     }
     try {
       const body = { token: proof.token, carrier: proof.carrier, app_id: proof.appId }
-      const answer = await page.waitFor('正在登录...', call('mobile/quick_login', body, { needToken: false }))
+      const login = call('mobile/quick_login', body, { needToken: false, isShowToast: true })
+      const answer = await page.waitFor('正在登录...', login)
       const [error, result] = answer ?? []
       if (error || !answer) return false
       if (result?.access_token) return await complete(result)

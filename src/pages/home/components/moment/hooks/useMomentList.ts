@@ -45,7 +45,7 @@ export function useMomentList() {
       if (home) return home
       const [owner, tag_id] = [userId.value, askedTag()]
       const request = { biz: MOMENT_BIZ.PERSONAL, cursor, tag_id, limit: String(PAGE_SIZE) }
-      const [, page] = await call('moments', request)
+      const [, page] = await call('moments', request, { isShowToast: false })
       writeHomeMomentListCache(owner, page, { tagId: tag_id, cursor })
       return pageOf(page)
     },
@@ -78,7 +78,7 @@ export function useMomentList() {
   }
 
   async function fetchTags(): Promise<void> {
-    const [, data] = await call('moment/tags', { include_untag: false })
+    const [, data] = await call('moment/tags', { include_untag: false }, { isShowToast: false })
     if (data?.tags) showTags(data.tags)
   }
 

@@ -43,7 +43,11 @@ export function useMomentMenu({ patch, remove, fetchHome }: ReturnType<typeof us
   async function deleteCurrent(): Promise<void> {
     const { id = '' } = menu.currentItem.value
     toastHelper.showLoading('删除中...')
-    const isGone = await holds(await call('moment/delete', { id }), id, (moment) => !moment)
+    const isGone = await holds(
+      await call('moment/delete', { id }, { isShowToast: true }),
+      id,
+      (moment) => !moment,
+    )
     toastHelper.hideLoading()
     if (!isGone) return
     toastHelper.showToast({ title: '删除成功', icon: 'success' })
