@@ -1,12 +1,14 @@
 import { type Answer, type SealedRequest, SEALING_INFO } from '@contract/envelope'
 import { setActivePinia } from 'pinia'
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { bus } from '@/kit/bus'
 import { controls } from '@/kit/controls'
 import { deriveKey, fromBase64, randomBytes, seal, toBase64, unseal } from '@/kit/crypto'
+import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
 import { createStores } from '@/store'
 import { setupRequest } from '@/utils/init'
+import { clearLaunchPageActive, consumeLogoutMessage, markLaunchPageActive } from '@/utils/logout-state'
 import { request } from '@/utils/request'
 import { useEncryptionStore } from './modules/encryption'
 import { useUserStore } from './modules/user'
@@ -22,6 +24,7 @@ interface Heard {
 const server = {
   heard: [] as Heard[],
   answer: (_call: Heard): Answer | Promise<Answer> => ({ code: 200, data: {} }),
+  hasKey: true,
   spoil: (ciphertext: Uint8Array) => ciphertext,
   paths: () => server.heard.map(({ path }) => path),
 }
@@ -38,14 +41,18 @@ async function playServer(): Promise<void> {
     return { key, text: await unseal(key, fromBase64(nonce), fromBase64(ciphertext)) }
   }
 
+  /** Calls are heard in the order in which they came. */
+  let reading: Promise<unknown> = Promise.resolve()
   window.fetch = async (address, init) => {
     const path = String(address).split('/varnel/v1/')[1]!
     if (path === 'server/public_key') {
       server.heard.push({ path, token: '', data: {}, envelope: {} as SealedRequest })
-      return Response.json({ code: 200, data: { public_key: publicPoint } })
+      return Response.json(server.hasKey ? { code: 200, data: { public_key: publicPoint } } : { code: 500 })
     }
     const envelope = JSON.parse(String(init?.body)) as SealedRequest
-    const { key, text } = await openEnvelope(envelope)
+    const opened = openEnvelope(envelope)
+    await Promise.all([reading, (reading = opened)])
+    const { key, text } = await opened
     const token = new Headers(init?.headers).get('Authorization') ?? ''
     const heard = { path, token, data: JSON.parse(text) as Record<string, unknown>, envelope }
     server.heard.push(heard)
@@ -62,6 +69,15 @@ const restarts = () => controls.records('call').filter(({ name }) => name === 'a
 
 const ask = (path: string, data = {}) => request({ url: `/varnel/v1/${path}`, data })
 
+function countEndings(): () => number {
+  let count = 0
+  const stop = bus.on('user:session-ended', () => count++)
+  return () => {
+    stop()
+    return count
+  }
+}
+
 let user: ReturnType<typeof useUserStore>
 
 beforeAll(async () => {
@@ -72,7 +88,8 @@ beforeAll(async () => {
   setupRequest({ user, encryption: useEncryptionStore() })
 })
 
-beforeEach(() => {
+beforeEach(async () => {
+  await pause(1)
   user.expiresAt = 0
   user.setTokens('old', 'refresh-1', { clearLogoutGuard: true })
   server.heard = []
@@ -81,22 +98,27 @@ beforeEach(() => {
   controls.forget()
 })
 
-test('ten calls that meet an expired token share one refresh and are answered in order, sealed anew', async () => {
-  server.answer = ({ path, token, data }) => {
-    if (path === 'token/refresh') return renewed
-    return token === 'Bearer new' ? { code: 200, data } : refused
+test('calls that meet an expired token share one refresh and go out again in order, none waiting for another', async () => {
+  let answerFirst = (_answer: Answer) => {}
+  server.answer = async ({ path, token, data }) => {
+    if (path === 'token/refresh') return pause(60).then(() => renewed)
+    // The last one is refused first.
+    if (token !== 'Bearer new') return pause(20 - 2 * Number(data.id)).then(() => refused)
+    return data.id === '0' ? new Promise((resolve) => (answerFirst = resolve)) : { code: 200, data }
   }
   const answered: unknown[] = []
   const ids = Array.from({ length: 10 }, (_, index) => String(index))
-  await Promise.all(
-    ids.map(async (id) => {
-      const [error, data] = await ask('moment', { id })
-      answered.push(error ?? (data as { id?: string }).id)
-    }),
-  )
-  expect(answered).toEqual(ids)
+  const calls = ids.map(async (id) => {
+    const [error, data] = await ask('moment', { id })
+    answered.push(error ?? (data as { id?: string }).id)
+  })
+  await expect.poll(() => answered.length).toBe(9)
+  answerFirst({ code: 200, data: { id: '0' } })
+  await Promise.all(calls)
+  expect(answered.at(-1)).toBe('0')
   expect(server.paths().filter((path) => path === 'token/refresh')).toHaveLength(1)
-  const points = server.heard.slice(-20).map(({ envelope }) => envelope.ephem_pub)
+  expect(server.heard.slice(-10).map(({ data }) => data.id)).toEqual(ids)
+  const points = server.heard.map(({ envelope }) => envelope.ephem_pub).filter(Boolean)
   expect(new Set(points).size).toBe(points.length)
 })
 
@@ -131,12 +153,46 @@ test('what a former session asked for changes nothing in the next one', async ()
   }
 })
 
-test('an answer with one changed byte is not believed, and the key is fetched anew', async () => {
+test('a refresh that is answered after a logout gives the next user nothing', async () => {
+  let answerLate = (_answer: Answer) => {}
+  server.answer = () => new Promise((resolve) => (answerLate = resolve))
+  const refresh = user.silentRefresh()
+  await expect.poll(server.paths).toEqual(['token/refresh'])
+  user.logout()
+  user.setTokens('next user', 'refresh-next', { clearLogoutGuard: true })
+  answerLate(renewed)
+  expect(await refresh).toBe(false)
+  expect([user.token, user.refreshToken]).toEqual(['next user', 'refresh-next'])
+})
+
+test('a refresh whose answer is lost is asked for once more, and what comes late replaces nothing newer', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const answers: ((answer: Answer) => void)[] = []
+  server.answer = () => new Promise((resolve) => answers.push(resolve))
+  const waiting = [user.silentRefresh(), user.silentRefresh()]
+  await expect.poll(() => answers.length).toBe(1)
+  await vi.advanceTimersByTimeAsync(15_000)
+  await expect.poll(() => answers.length).toBe(2)
+  answers[1]!({ code: 200, data: { access_token: 'second', refresh_token: 'refresh-2' } })
+  expect(await Promise.all(waiting)).toEqual([true, true])
+  answers[0]!({ code: 200, data: { access_token: 'first', refresh_token: 'refresh-1' } })
+  await vi.advanceTimersByTimeAsync(1)
+  vi.useRealTimers()
+  await pause(50)
+  expect([user.token, user.refreshToken]).toEqual(['second', 'refresh-2'])
+})
+
+test('an answer with one changed byte is not believed, and the key is fetched anew, at most once a minute', async () => {
   server.spoil = (ciphertext) => ciphertext.with(3, ciphertext[3]! ^ 1)
+  server.hasKey = false
   const [error, data] = await ask('user/info')
   expect([error?.message, data]).toEqual(['Response Decryption Failed', undefined])
   expect(toasts()).toEqual(['网络开小差了'])
-  expect(server.paths()).toEqual(['user/info', 'server/public_key'])
+  server.hasKey = true
+  await ask('user/info')
+  await ask('user/info')
+  const renewal = ['user/info', 'server/public_key']
+  expect(server.paths()).toEqual([...renewal, ...renewal, 'user/info'])
 })
 
 test('no token, key or body appears in a log line', async () => {
@@ -147,16 +203,26 @@ test('no token, key or body appears in a log line', async () => {
   for (const secret of ['old', 'refresh-1', '135790']) expect(lines).not.toContain(secret)
 })
 
+test('a token that the service calls invalid ends its session once', async () => {
+  markLaunchPageActive()
+  server.answer = () => ({ code: 401, reason: 'TOKEN_INVALID' })
+  const endings = countEndings()
+  await Promise.all([1, 2, 3].map(() => ask('user/info')))
+  clearLaunchPageActive()
+  expect([endings(), ...server.paths()]).toEqual([1, 'user/info', 'user/info', 'user/info'])
+  expect([user.token, consumeLogoutMessage(), ...toasts()]).toEqual(['', '登录已失效，请重新登录'])
+  // For so long the ending session swallows what else would end it.
+  await pause(1000)
+})
+
 // The last one: after it the program is taken for restarting.
 test('a refused refresh ends the session once, with one message', async () => {
   server.answer = () => refused
-  let endings = 0
-  const stop = bus.on('user:session-ended', () => endings++)
+  const endings = countEndings()
   const results = await Promise.all([1, 2, 3, 4, 5].map(() => ask('user/info')))
-  stop()
   expect(results.map(([error]) => error?.code)).toEqual([401, 401, 401, 401, 401])
   expect(server.paths().filter((path) => path === 'token/refresh')).toHaveLength(1)
-  expect(endings).toBe(1)
+  expect(endings()).toBe(1)
   expect(toasts()).toEqual([])
   expect(storage.get('varnel:logout:message')).toBe('登录已失效，请重新登录')
   expect(user.token).toBe('')

@@ -9,6 +9,7 @@ import { storage } from '@/kit/storage'
 import { logoutAndRestart } from '@/utils/logout'
 import { clearLogoutRestartGuard, clearStoredSession } from '@/utils/logout-state'
 import { call } from '@/utils/request'
+import { within } from '@/utils/within'
 import { useSafeVaultStore } from './safe-vault'
 
 declare module '@/kit/bus' {
@@ -39,6 +40,8 @@ export interface UserInfo {
   hobbies?: string[]
 }
 
+/** After so long without an answer the tokens are asked for once more: the service keeps a used one good for a while. */
+const REFRESH_PATIENCE = 15_000
 const IS_VISIBLE = 'varnel:channel:is_visible'
 const INHERIT_MODE = 'varnel:inherit:mode'
 /** Cached answers that name no owner in their keys. */
@@ -82,6 +85,8 @@ export const useUserStore = defineStore(
 
     let logoutGeneration = 0
     let refreshing: Promise<boolean> | undefined
+    let refreshesSent = 0
+    let newestRefresh = 0
 
     function setToken(value: string): void {
       token.value = value
@@ -117,8 +122,19 @@ export const useUserStore = defineStore(
       return refreshing
     }
 
+    /** The answer may be lost on the way: then everybody who waits shares a second attempt. */
     async function refresh(): Promise<boolean> {
       const startedIn = logoutGeneration
+      const first = askForTokens()
+      const answer = await within(REFRESH_PATIENCE, first, undefined)
+      if (answer !== undefined || logoutGeneration !== startedIn) return answer ?? false
+      const second = askForTokens()
+      return Promise.race([second, first.then((isDone) => isDone || second)])
+    }
+
+    async function askForTokens(): Promise<boolean> {
+      const startedIn = logoutGeneration
+      const number = ++refreshesSent
       const options = { needToken: false, isShowToast: false }
       const [, data] = await call('token/refresh', { refresh_token: refreshToken.value }, options)
       if (!data?.access_token) return false
@@ -126,7 +142,11 @@ export const useUserStore = defineStore(
         log.info('Silent refresh result ignored after logout')
         return false
       }
-      setTokens(data.access_token, data.refresh_token ?? '')
+      // A late answer of the first attempt must not take the place of the second one's tokens.
+      if (number > newestRefresh) {
+        newestRefresh = number
+        setTokens(data.access_token, data.refresh_token ?? '')
+      }
       return true
     }
 

@@ -1,26 +1,28 @@
 interface Waiting {
   order: number
-  run: () => Promise<void>
+  /** Ends when the call has been sent, or has failed before. */
+  send: () => Promise<void>
 }
 
 const waiting: Waiting[] = []
 let isRunning = false
 
-/** Runs one after the other, the call that was made first going first. */
-export function inOrder<T>(order: number, run: () => Promise<T>): Promise<T> {
+/** Sends one call after the other, the one that was made first going first. Nobody waits for another one's answer. */
+export function inOrder<T>(order: number, run: (tellSent: () => void) => Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {
-    waiting.push({ order, run: () => run().then(resolve, reject) })
-    if (!isRunning) void runAll()
+    const send = () => new Promise<void>((sent) => run(sent).then(resolve, reject).finally(sent))
+    waiting.push({ order, send })
+    if (!isRunning) void sendAll()
   })
 }
 
-async function runAll(): Promise<void> {
+async function sendAll(): Promise<void> {
   isRunning = true
   // Everybody who waited for the same refresh joins before the first one leaves.
   await Promise.resolve()
   while (waiting.length) {
     waiting.sort((a, b) => a.order - b.order)
-    await waiting.shift()!.run()
+    await waiting.shift()!.send()
   }
   isRunning = false
 }

@@ -18,7 +18,7 @@ const isSealed = (body: unknown): body is SealedAnswer => {
 
 /** Puts the body of a call into its envelope, and takes the answer out of his. */
 export function sealedCalls(key: ServerKey) {
-  let renewedAt = 0
+  let renewedAt = -Infinity
 
   async function sealCall(options: RequestOptions): Promise<RequestOptions> {
     if (!(await key.fetchServerPublicKey())) {
@@ -60,9 +60,8 @@ export function sealedCalls(key: ServerKey) {
 
   /** The server may have a new key; but an answer that somebody spoiled must not make us ask all the time. */
   async function renewKey(): Promise<void> {
-    if (Date.now() - renewedAt < RENEWAL_ONCE_IN) return
-    renewedAt = Date.now()
-    await key.fetchServerPublicKey(true)
+    if (performance.now() - renewedAt < RENEWAL_ONCE_IN) return
+    if (await key.fetchServerPublicKey(true)) renewedAt = performance.now()
   }
 
   return { sealCall, openAnswer }

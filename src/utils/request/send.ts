@@ -104,16 +104,25 @@ async function refreshAndReplay({ given, config, origin, token }: Journey): Prom
   // The others may have had their refresh while this call was still under way with the old token.
   const isFresh = config.getToken() !== token || (await refreshTokenAcrossEngines(config))
   if (config.getSession() !== origin.session) return sessionOver()
-  if (isFresh) return inOrder(origin.order, () => send({ ...given, retry: false }, origin))
+  if (isFresh) return inOrder(origin.order, (tellSent) => send(replayOf(given, tellSent), origin))
   signOut(config)
   return sessionOver()
 }
 
-let signedOutAt = 0
+const replayOf = (given: RequestOptions, tellSent: () => void): RequestOptions => ({
+  ...given,
+  retry: false,
+  onRequestTask(task) {
+    tellSent()
+    given.onRequestTask?.(task)
+  },
+})
+
+let signedOutAt = -Infinity
 
 /** Calls that are refused together end the session once. */
 function signOut(config: RequestConfig): void {
-  const now = Date.now()
+  const now = performance.now()
   if (now - signedOutAt < SIGN_OUT_ONCE_IN) return log.info('the session is being ended already')
   signedOutAt = now
   config.onUnauthorized()
