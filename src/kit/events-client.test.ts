@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { controls } from './controls'
 import { eventsClient } from './events-client'
 import { pause } from './pause'
+import { storage } from './storage'
 
 const receiver = { appId: 'test', serverUrl: 'http://localhost:1' }
 
@@ -35,5 +36,19 @@ test('events wait for a receiver that is away, over a restart too, and each is t
   eventsClient.flush()
   await pause(20)
   expect(delivered()).toEqual([])
+  controls.reset()
+})
+
+const waiting = () => storage.keys().filter((key) => key.startsWith('analytics_event:'))
+
+test('a batch that the receiver refuses blocks nothing, and of too many events the newest wait', async () => {
+  controls.set('http.request', { answer: { statusCode: 400, data: '', header: {} } })
+  for (let count = 0; count < 10; count++) eventsClient.track('refused')
+  await expect.poll(waiting).toEqual([])
+  controls.set('events-client.deliver', { fails: 'away' })
+  for (let count = 0; count <= 3000; count++) eventsClient.track(`event${count}`)
+  const [oldest] = waiting().sort()
+  expect(waiting()).toHaveLength(3000)
+  expect(storage.get(oldest as `analytics_event:${string}`)).toMatchObject({ '#event_name': 'event1' })
   controls.reset()
 })

@@ -33,6 +33,9 @@ declare module './storage' {
 const BATCH_SIZE = 10
 const BATCH_INTERVAL = 30_000
 const SEND_LIMIT = 20_000
+const MOST_QUEUED = 3000
+/** By these the receiver refuses the events themselves, and would do so for ever. */
+const REFUSALS = [400, 413, 422]
 const SEND_LOG = 'analytics_batch_send_log_enabled'
 const log = logger('[EventsClient]')
 
@@ -59,13 +62,20 @@ function add(type: EventRecord['#type'], properties: object, name?: string): voi
   const key: QueuedKey = `${QUEUED}${lastTime}`
   storage.set(key, record)
   queue.push(key)
+  remove(queue.slice(0, -MOST_QUEUED))
   if (receiver?.isDebug || queue.length % BATCH_SIZE === 0) void send()
   else timer ??= setTimeout(send, BATCH_INTERVAL)
+}
+
+function remove(keys: QueuedKey[]): void {
+  queue = queue.filter((key) => !keys.includes(key))
+  keys.forEach((key) => storage.remove(key))
 }
 
 const deliver = controlledAsync('events-client.deliver', async (url: string, data: object): Promise<void> => {
   const header = { 'Content-Type': 'application/json' }
   const { statusCode } = await request({ url, method: 'POST', header, data, timeout: SEND_LIMIT }).answer
+  if (REFUSALS.includes(statusCode)) return log.warn('events refused:', statusCode)
   if (statusCode !== 200) throw new Error(`status ${statusCode}`)
 })
 
@@ -79,10 +89,14 @@ async function send(): Promise<void> {
   if (queue.length) timer ??= setTimeout(send, BATCH_INTERVAL)
 }
 
-/** True when the receiver has taken the batch. */
+/** True when the batch has left the queue. */
 async function sendBatch(keys: QueuedKey[]): Promise<boolean> {
   const { appId, serverUrl, isDebug = false } = receiver!
   const data = keys.map((key) => storage.get(key)).filter((record) => record !== '')
+  if (!data.length) {
+    remove(keys)
+    return true
+  }
   const isLogged = String(storage.get(SEND_LOG)) === 'true'
   const names = data.map((record) => record['#event_name'] ?? record['#type'])
   const facts = { appId, isDebug, count: data.length }
@@ -93,8 +107,7 @@ async function sendBatch(keys: QueuedKey[]): Promise<boolean> {
   )
   if (isLogged) log.info('batch send end', { ...facts, result })
   if (result !== 'ok') return false
-  queue.splice(0, keys.length)
-  keys.forEach(storage.remove)
+  remove(keys)
   return true
 }
 
@@ -107,6 +120,7 @@ export const eventsClient = {
       .keys()
       .filter((key): key is QueuedKey => key.startsWith(QUEUED))
       .sort()
+    remove(queue.slice(0, -MOST_QUEUED))
     if (queue.length) void send()
   },
   /** The account of the events to come. */

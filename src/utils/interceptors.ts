@@ -54,6 +54,8 @@ interface NavigationContext {
   pageStackDepthBefore: number
   pageStackDepthTarget: number
   triggeredAt: number
+  /** The same moment by `performance.now()`. */
+  startedAt: number
 }
 
 export function buildNavigationContext(
@@ -81,6 +83,7 @@ export function buildNavigationContext(
     pageStackDepthBefore: depth,
     pageStackDepthTarget: depths[method],
     triggeredAt: Date.now(),
+    startedAt: performance.now(),
   }
 }
 
@@ -89,7 +92,6 @@ export function trackNavigationAction(
   result: 'success' | 'fail',
   answer?: { errMsg?: string },
 ): void {
-  if (!hasPrivacyConsent()) return
   analytics.track('navigationAction', {
     navigation_type: context.method,
     navigation_result: result,
@@ -103,7 +105,7 @@ export function trackNavigationAction(
     triggered_at: context.triggeredAt,
     intercepted_by: 'page_interceptor',
     err_msg: answer?.errMsg ?? '',
-    duration: Date.now() - context.triggeredAt,
+    duration: Math.round(performance.now() - context.startedAt),
   })
 }
 
@@ -138,7 +140,7 @@ export function reportCrashException(message: string, stack = '', extra = ''): v
 
 function reportOnce(record: ErrorRecord, source: 'reporter' | 'event'): void {
   const { type, message, pagePath, stack, timestamp, extra = {} } = record
-  const now = Date.now()
+  const now = performance.now()
   for (const [signature, at] of seen) if (now - at > SAME_REPORT_WITHIN) seen.delete(signature)
   const signature = JSON.stringify({ type, message, pagePath, stack, timestamp })
   if (seen.has(signature)) return

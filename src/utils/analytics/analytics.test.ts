@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { storage } from '@/kit/storage'
 import { analytics } from '.'
 import { normalizeEventName } from './event-name'
 
@@ -42,4 +43,14 @@ test('a bare name ends its latest mark, and each mark once', () => {
   analytics.clearDebugEvents()
   expect(analytics.endPerformance(first)).toBe(0)
   expect(analytics.getDebugEvents()).toEqual([])
+})
+
+test('nothing is collected any more once the consent has gone', () => {
+  const collected = () => storage.keys().filter((key) => key.startsWith('analytics_event:')).length
+  storage.set('varnel:privacy:consent', 'true')
+  analytics.track('agreed')
+  expect(collected()).toBe(1)
+  storage.remove('varnel:privacy:consent')
+  analytics.track('withdrawn')
+  expect(collected()).toBe(1)
 })

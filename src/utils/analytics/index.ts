@@ -3,6 +3,7 @@ import { eventsClient } from '@/kit/events-client'
 import { logger } from '@/kit/log'
 import { setting } from '@/kit/settings'
 import { storage } from '@/kit/storage'
+import { hasPrivacyConsent } from '../privacy-consent'
 import { getSystemInfoCached } from '../system-info'
 import { normalizeEventName } from './event-name'
 import { probeReceiver } from './probe'
@@ -32,6 +33,7 @@ const serverUrl = setting('ANALYTICS_URL', 'https://events.mivra.invalid')
 let isStarted = false
 let userId = ''
 let superProperties: Record<string, unknown> = {}
+/** `startedAt` by `performance.now()`. */
 const marks = new Map<string, { name: string; startedAt: number; extra?: object }>()
 
 /** Absent values are not sent; null, zero and the empty text are. */
@@ -47,8 +49,9 @@ function appFacts() {
   }
 }
 
-/** Nobody's work stops because an event could not be told. */
+/** Only while the person agrees to the privacy terms; and nobody's work stops because an event could not be told. */
 function tellClient(tell: () => void): void {
+  if (!hasPrivacyConsent()) return
   try {
     analytics.init()
     tell()
@@ -57,15 +60,13 @@ function tellClient(tell: () => void): void {
   }
 }
 
-/**
- * The only road by which the app tells what happens in it. The events client starts with the first call, so
- * callers make none before the person has agreed to the privacy terms. Nothing here ever throws.
- */
+/** The only road by which the app tells what happens in it. Nothing here ever throws. */
 export const analytics = {
   init(): void {
     if (isStarted) return
     isStarted = true
     eventsClient.init({ appId, serverUrl, isDebug: analytics.isDebugModeEnabled() })
+    if (userId) eventsClient.login(userId)
     analytics.setSuperProperties({})
     onAppHide(eventsClient.flush)
   },
@@ -145,9 +146,8 @@ export const analytics = {
 
   /** Answers the id by which the mark ends. */
   startPerformance(name: string, extra?: object): string {
-    const startedAt = Date.now()
-    const id = `${name}_${startedAt}`
-    marks.set(id, { name, startedAt, extra })
+    const id = `${name}_${Date.now()}`
+    marks.set(id, { name, startedAt: performance.now(), extra })
     return id
   },
 
@@ -160,7 +160,7 @@ export const analytics = {
       return 0
     }
     marks.delete(id)
-    const duration = Date.now() - mark.startedAt
+    const duration = Math.round(performance.now() - mark.startedAt)
     analytics.trackPerformance(mark.name, duration, { ...mark.extra, ...extra })
     return duration
   },
