@@ -2,6 +2,7 @@ import { attempt } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { storage, type StorageKey } from '@/kit/storage'
 import { clearRouting, forgetSavedRoute, routingSince } from './navigation/start-route'
+import { happenedWithin } from './time-window'
 
 /** The few facts that must outlive a logout and the restart that follows it. */
 type TextKey = 'user' | 'varnel-user' | 'varnel:logout:message' | 'varnel:logout:restart_guard_at'
@@ -30,7 +31,7 @@ export const clearLogoutRestartGuard = (): void => void remove(RESTART_GUARD_AT)
 export function isLogoutRestartGuardActive(): boolean {
   const markedAt = Number(read(RESTART_GUARD_AT)) || 0
   if (!markedAt) return false
-  const isActive = Date.now() - markedAt < GUARD_LIFE
+  const isActive = happenedWithin(GUARD_LIFE, markedAt)
   if (!isActive) clearLogoutRestartGuard()
   return isActive
 }

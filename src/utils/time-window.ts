@@ -14,3 +14,9 @@ export function timeWindow(length: number) {
     isOpen: () => timeLeft() >= 0,
   }
 }
+
+/** Whether a stored time lies less than `span` ms back. One in the future does not: the clock was set back since. */
+export function happenedWithin(span: number, at: number): boolean {
+  const age = Date.now() - at
+  return age >= 0 && age < span
+}

@@ -56,10 +56,10 @@ export function runNavigationAction(
 ): boolean {
   const guard = guardOf(scope)
   const key = dedupeKey || `${operation}:${target}`
-  const isRepeated = key === guard.lastKey && Date.now() - guard.lastAt < (cooldown || COOLDOWN)
+  const isRepeated = key === guard.lastKey && performance.now() - guard.lastAt < (cooldown || COOLDOWN)
   if (guard.release || isRepeated) return false
   guard.lastKey = key
-  guard.lastAt = Date.now()
+  guard.lastAt = performance.now()
   const release = setTimeout(() => unlock(guard), lockTimeout || LOCK_TIMEOUT)
   guard.release = release
   // A navigation that ends late must not open the lock of the next one.
