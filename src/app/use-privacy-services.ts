@@ -57,9 +57,9 @@ export function usePrivacyServices() {
 
   async function startCrashReports(): Promise<void> {
     if (!(await bugly.init())) return
-    const tellUser = () => user.userInfo?.id && void bugly.setUserId(user.userInfo.id)
-    tellUser()
-    bus.on('user:login-success', tellUser)
+    // The tokens of a sign-in come before the record of its user.
+    const tellUser = (id?: string) => id && void bugly.setUserId(id)
+    watch(() => user.userInfo?.id, tellUser, { immediate: true })
   }
 
   /** Told when the App has mounted; counts only where the measuring had begun. */

@@ -1,9 +1,8 @@
+import { askPlugin } from '@/kit/ask-plugin'
 import { logger } from '@/kit/log'
-import { plugin } from '@/kit/plugins'
 import { setting } from '@/kit/settings'
 import { storage } from '@/kit/storage'
 import { getSystemInfoCached } from '@/utils/system-info'
-import { within } from '@/utils/within'
 
 const CHANNEL = 'varnel:app:channel'
 const CHANNEL_LIMIT = 1500
@@ -30,10 +29,8 @@ if (EnvConfig.isDev) log.info(EnvConfig)
 
 async function askForChannel(): Promise<string> {
   const { platform } = getSystemInfoCached()
-  if (platform === 'ios') return 'ios'
-  const push = platform === 'android' ? plugin('Umeng-Push') : undefined
-  if (!push?.getAppChannel) return ''
-  return within(CHANNEL_LIMIT, new Promise<string>((resolve) => push.getAppChannel!(resolve)), '')
+  if (platform !== 'android') return platform === 'ios' ? 'ios' : ''
+  return (await askPlugin('Umeng-Push', 'getAppChannel', [], CHANNEL_LIMIT)) ?? ''
 }
 
 let resolution: Promise<string> | undefined

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { EnvConfig } from '@/config/env'
+import { askPlugin } from '@/kit/ask-plugin'
 import { logger } from '@/kit/log'
-import { plugin } from '@/kit/plugins'
 import { setting } from '@/kit/settings'
 import { info } from '@/kit/system'
 import { useUserStore } from '@/store/modules/user'
@@ -23,37 +23,32 @@ export function useBugly() {
     return isReady
   }
 
-  function start(): Promise<boolean> | boolean {
-    const reporter = hasPrivacyConsent() && plugin('Bugly-Crash')
-    if (!reporter) {
-      log.warn('not started: no consent or no plugin')
+  async function start(): Promise<boolean> {
+    if (!hasPrivacyConsent()) {
+      log.warn('not started before privacy consent')
       return false
     }
     const { platform, appVersion = '', appVersionCode = '' } = info()
     const appId = setting(platform === 'ios' ? 'CRASH_APP_ID_IOS' : 'CRASH_APP_ID_ANDROID')
     const userId = useUserStore().userInfo?.id ?? ''
-    return new Promise((resolve) =>
-      reporter.init(
-        appId,
-        EnvConfig.isDev,
-        EnvConfig.appChannel,
-        appVersion,
-        String(appVersionCode),
-        userId,
-        (answer) => {
-          isUserKnown = answer.success === true && userId !== ''
-          resolve(answer.success === true)
-        },
-      ),
-    )
+    const { isDev, appChannel } = EnvConfig
+    const versionCode = String(appVersionCode)
+    const answer = await askPlugin('Bugly-Crash', 'init', [
+      appId,
+      isDev,
+      appChannel,
+      appVersion,
+      versionCode,
+      userId,
+    ])
+    const isReady = answer?.success === true
+    isUserKnown = isReady && userId !== ''
+    return isReady
   }
 
   async function setUserId(userId: string): Promise<boolean> {
-    const reporter = plugin('Bugly-Crash')
-    if (isUserKnown || !reporter?.setUserId) return false
-    isUserKnown = await new Promise<boolean>((resolve) =>
-      reporter.setUserId(userId, ({ success }) => resolve(success === true)),
-    )
+    if (isUserKnown) return false
+    isUserKnown = (await askPlugin('Bugly-Crash', 'setUserId', [userId]))?.success === true
     return isUserKnown
   }
 
@@ -62,12 +57,9 @@ export function useBugly() {
     versionName?: string
     versionCode?: string
   }): Promise<boolean> {
-    const reporter = plugin('Bugly-Crash')
-    if (!reporter?.setAppInfo) return false
     const { channel = '', versionName = '', versionCode = '' } = app
-    return new Promise((resolve) =>
-      reporter.setAppInfo(channel, versionName, versionCode, ({ success }) => resolve(success === true)),
-    )
+    const answer = await askPlugin('Bugly-Crash', 'setAppInfo', [channel, versionName, versionCode])
+    return answer?.success === true
   }
 
   return { status, error, init, setUserId, setAppInfo }

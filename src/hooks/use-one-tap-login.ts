@@ -1,4 +1,5 @@
 import { onBeforeUnmount, ref } from 'vue'
+import { askPlugin, firstAnswer, tellPlugin } from '@/kit/ask-plugin'
 import { logger } from '@/kit/log'
 import { nativeEvents, plugin } from '@/kit/plugins'
 import { setting } from '@/kit/settings'
@@ -16,6 +17,7 @@ const NEEDS_CONSENT = '请先同意隐私政策'
 const CHOSE_SMS = '已切换到手机号验证码登录'
 const LONGEST_MESSAGE = 40
 const CODE = { DONE: 1000, CANCELLED: 1011, OTHER_LOGIN: 9001 }
+const SERVICE = 'Tencent-Login'
 const EVENT = 'onLoginEvent'
 
 const log = logger('[Privacy][OneTapLogin]')
@@ -47,30 +49,10 @@ export function useOneTapLogin() {
   const carrier = ref<Carrier>()
   let isDisposed = false
 
-  function service() {
-    try {
-      if (hasPrivacyConsent()) return plugin('Tencent-Login')
-      log.warn('not touched before privacy consent')
-    } catch (failure) {
-      log.error(failure)
-    }
-  }
-  type Service = NonNullable<ReturnType<typeof service>>
-
-  /** The first answer counts; whoever throws, answers nothing, or answers a page that has gone, has refused. */
-  function ask(
-    call: (service: Service, answer: (result?: OneTapResult) => void) => void,
-  ): Promise<OneTapResult> {
-    return new Promise<OneTapResult | undefined>((answer) => {
-      const found = service()
-      if (found) call(found, answer)
-      else answer(refused(NEEDS_CONSENT))
-    })
-      .catch((failure) => {
-        log.error(failure)
-        return refused()
-      })
-      .then((result) => (isDisposed ? refused(ONE_TAP_UNSUPPORTED) : (result ?? refused())))
+  /** Who answers nothing, or a page that has gone, has refused. */
+  async function answered(result: Promise<OneTapResult | undefined>): Promise<OneTapResult> {
+    const answer = await result
+    return isDisposed ? refused(ONE_TAP_UNSUPPORTED) : (answer ?? refused())
   }
 
   function fail(message: string): OneTapResult {
@@ -81,10 +63,10 @@ export function useOneTapLogin() {
 
   async function init(): Promise<boolean> {
     if (isInitialized.value) return true
-    if (!service()) return false
+    if (!hasPrivacyConsent() || !plugin(SERVICE)) return false
     status.value = 'initializing'
     const appId = setting(platform() === 'ios' ? 'ONE_TAP_IOS_APP_ID' : 'ONE_TAP_ANDROID_APP_ID')
-    const { success, message } = await ask((found, answer) => found.init({ appId }, answer))
+    const { success, message } = await answered(askPlugin(SERVICE, 'init', [{ appId }]))
     if (isDisposed) return false
     if (!success) {
       fail(message || '初始化失败')
@@ -99,7 +81,7 @@ export function useOneTapLogin() {
   async function preLogin(): Promise<OneTapResult> {
     if (!hasPrivacyConsent()) return refused(NEEDS_CONSENT)
     if (!(await init())) return fail('SDK 初始化失败')
-    const result = await ask((found, answer) => found.preLogin(answer))
+    const result = await answered(askPlugin(SERVICE, 'preLogin', []))
     if (isDisposed) return result
     isPreLogined.value = result.success
     if (!result.success) return fail(readable(result.message))
@@ -113,19 +95,19 @@ export function useOneTapLogin() {
     if (!hasPrivacyConsent()) return refused(NEEDS_CONSENT)
     if (!isInitialized.value) return refused('SDK 未初始化')
     status.value = 'logging'
-    if (osName() === 'Android') return ask(startOnAndroid)
-    const result = await ask((found, answer) => found.oneTapLogin(answer))
+    if (osName() === 'Android') return answered(firstAnswer(startOnAndroid, Infinity))
+    const result = await answered(askPlugin(SERVICE, 'oneTapLogin', [], Infinity))
     if (!result.success && !result.cancelled) return fail(readable(result.message))
     status.value = result.success ? 'success' : 'idle'
     return result
   }
 
-  function startOnAndroid(found: Service, answer: (result: OneTapResult) => void): void {
+  function startOnAndroid(answer: (result?: OneTapResult) => void): void {
     const explain = (message: string, code: number, cancelled = false) => {
       error.value = message
       answer({ ...refused(message, code), cancelled })
     }
-    found.startLogin(
+    plugin(SERVICE)!.startLogin(
       ({ code, result }) => code !== CODE.DONE && explain(readable(result), code),
       ({ code, result }) => {
         if (code !== CODE.DONE) return answer({ success: false, cancelled: code === CODE.CANCELLED })
@@ -138,7 +120,7 @@ export function useOneTapLogin() {
     )
   }
 
-  const closeAuthPage = (): void => service()?.closeAuthPage?.()
+  const closeAuthPage = () => hasPrivacyConsent() && tellPlugin(SERVICE, 'closeAuthPage')
 
   function reset(): void {
     status.value = 'idle'

@@ -1,8 +1,8 @@
 import type { RequestOf } from '@contract/calls'
-import { onScopeDispose, ref, watch } from 'vue'
+import { onScopeDispose, ref } from 'vue'
+import { askPlugin, tellPlugin } from '@/kit/ask-plugin'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
-import { plugin } from '@/kit/plugins'
 import { setting } from '@/kit/settings'
 import { info, platform } from '@/kit/system'
 import { useUserStore } from '@/store/modules/user'
@@ -39,7 +39,7 @@ export function usePush() {
       error.value = 'Native push sdk init failed'
       return false
     }
-    plugin('Umeng-Push')?.onAppStart?.()
+    tellPlugin('Umeng-Push', 'onAppStart')
     const token = await getDeviceToken()
     if (!token && platform() !== 'ios') {
       status.value = 'idle'
@@ -51,21 +51,14 @@ export function usePush() {
   }
 
   async function startSdk(): Promise<boolean> {
-    const push = hasPrivacyConsent() && plugin('Umeng-Push')
-    if (!push) return false
-    isSdkUp ||= await new Promise<boolean>((resolve) =>
-      push.initSdk(({ success }) => resolve(success === true)),
-    )
+    if (!hasPrivacyConsent()) return false
+    isSdkUp ||= (await askPlugin('Umeng-Push', 'initSdk', []))?.success === true
     return isSdkUp
   }
 
   async function getDeviceToken(): Promise<string> {
-    const push = plugin('Umeng-Push')
-    if (!push) return ''
-    const answer = await new Promise<{ success?: boolean; deviceToken?: string }>((resolve) =>
-      push.getDeviceToken(resolve),
-    )
-    if (!answer.success || !answer.deviceToken) {
+    const answer = await askPlugin('Umeng-Push', 'getDeviceToken', [])
+    if (!answer?.success || !answer.deviceToken) {
       log.info('no device token yet')
       return ''
     }
@@ -85,12 +78,7 @@ export function usePush() {
     isRegistered.value = false
     await registerForUser()
   }
-  watch(
-    () => user.token,
-    (token) => {
-      if (!token) isRegistered.value = false
-    },
-  )
+  bus.on('user:session-ended', () => (isRegistered.value = false))
 
   async function registerDevice(token = deviceToken.value): Promise<boolean> {
     const known = token || (await getDeviceToken())
@@ -117,12 +105,10 @@ export function usePush() {
   }
 
   function listen(): void {
-    const push = plugin('Umeng-Push')
-    if (isListening || !push?.addListener) return
-    isListening = true
-    push.addListener(({ type, data }) => {
+    if (isListening || !hasPrivacyConsent()) return
+    isListening = tellPlugin('Umeng-Push', 'addListener', ({ type, data }) => {
       if (type !== 'token') return onMessage?.(data as PushMessage)
-      const token = (data as { deviceToken?: string }).deviceToken
+      const token = (data as { deviceToken?: string } | undefined)?.deviceToken
       if (!token) return log.warn('a token event without a token')
       deviceToken.value = token
       status.value = 'ready'
@@ -131,11 +117,8 @@ export function usePush() {
     })
   }
 
-  async function setBadge(count: number): Promise<boolean> {
-    const push = plugin('Umeng-Push')
-    if (!push) return false
-    return new Promise((resolve) => push.setBadge(count, ({ success }) => resolve(success === true)))
-  }
+  const setBadge = async (count: number): Promise<boolean> =>
+    (await askPlugin('Umeng-Push', 'setBadge', [count]))?.success === true
 
   bus.on('user:login-success', () => void registerForUser())
   onScopeDispose(() => (onMessage = onToken = undefined))

@@ -32,13 +32,18 @@ export function askPlugin<N extends keyof Plugins, M extends keyof Plugins[N] & 
   }, limit)
 }
 
-/** Tells a plugin something that it doesn't answer: `tellPlugin('Umeng-Push', 'onAppStart')`. */
+/** Tells a plugin something that it doesn't answer: `tellPlugin('Umeng-Push', 'onAppStart')`. True when it took it. */
 export function tellPlugin<N extends keyof Plugins, M extends keyof Plugins[N] & string>(
   name: N,
   method: M,
   ...args: Parameters<MethodOf<N, M>>
-): void {
-  attempt(() => find(name, method)?.(...args), log.warn)
+): boolean {
+  const tell = () => {
+    const run = find(name, method)
+    run?.(...args)
+    return run !== undefined
+  }
+  return attempt(tell, log.warn) ?? false
 }
 
 function find(name: keyof Plugins, method: string) {

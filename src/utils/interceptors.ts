@@ -1,7 +1,7 @@
+import { askPlugin, tellPlugin } from '@/kit/ask-plugin'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
 import { intercept, type Navigation, pageList, parseAddress } from '@/kit/pages'
-import { plugin } from '@/kit/plugins'
 import { analytics } from './analytics'
 import { type ErrorRecord, setErrorReporter } from './global-error'
 import { hasPrivacyConsent } from './privacy-consent'
@@ -127,15 +127,14 @@ export function trackNavigations(): void {
 const SAME_REPORT_WITHIN = 2000
 const seen = new Map<string, number>()
 
-const crashReports = () => (hasPrivacyConsent() ? plugin('Bugly-Crash') : undefined)
 const writeLine = (level: 'i' | 'w' | 'e') => (tag: string, text: string) =>
-  void crashReports()?.log(level, tag, text)
+  void (hasPrivacyConsent() && tellPlugin('Bugly-Crash', 'log', level, tag, text))
 
 /** Log lines that accompany crash reports. */
 export const crashLogger = { info: writeLine('i'), warn: writeLine('w'), error: writeLine('e') }
 
 export function reportCrashException(message: string, stack = '', extra = ''): void {
-  crashReports()?.reportCaughtException(message, stack, extra, () => {})
+  if (hasPrivacyConsent()) void askPlugin('Bugly-Crash', 'reportCaughtException', [message, stack, extra])
 }
 
 function reportOnce(record: ErrorRecord, source: 'reporter' | 'event'): void {

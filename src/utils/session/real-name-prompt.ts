@@ -1,5 +1,4 @@
-import { logger } from '@/kit/log'
-import { plugin } from '@/kit/plugins'
+import { askPlugin } from '@/kit/ask-plugin'
 import { guardedNavigateTo, type PageUrl, pageUrl } from '@/utils/navigation'
 
 const TARGET: PageUrl = '/pages/login/realname'
@@ -9,21 +8,11 @@ const TEXTS = {
   confirmText: '确认',
   cancelText: '取消',
 }
-const log = logger('[RealName]')
 const open = (url: PageUrl) => guardedNavigateTo({ url, animationType: 'fade-in', scope: 'app' })
 
 /** Asks in the phone's own dialog, or on a page of ours where it has none. */
-export function askForRealName(): void {
-  try {
-    const dialog = plugin('UniConfirmDialogModule')
-    if (dialog) {
-      dialog.showConfirm(TEXTS, ({ confirmed }) => {
-        if (confirmed) open(TARGET)
-      })
-      return
-    }
-  } catch (error) {
-    log.warn('the confirm dialog fails:', error)
-  }
-  open(pageUrl('pages/common/GlobalConfirmDialog', { ...TEXTS, targetUrl: TARGET }))
+export async function askForRealName(): Promise<void> {
+  const answer = await askPlugin('UniConfirmDialogModule', 'showConfirm', [TEXTS], Infinity)
+  if (!answer) open(pageUrl('pages/common/GlobalConfirmDialog', { ...TEXTS, targetUrl: TARGET }))
+  else if (answer.confirmed) open(TARGET)
 }
