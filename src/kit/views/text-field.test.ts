@@ -57,6 +57,17 @@ test('the length counts UTF-16 units, halves no character and spares what the pr
   expect(field.value).toBe('longer')
 })
 
+test('a pasted number loses its blanks before it is cut to length', async () => {
+  await open({ type: 'number', maxlength: 11 })
+  const source = document.body.appendChild(document.createElement('input'))
+  source.value = '138 0013 8000'
+  source.select()
+  await userEvent.copy()
+  field.focus()
+  await userEvent.paste()
+  expect([text.value, field.value]).toEqual(['13800138000', '13800138000'])
+})
+
 test('the caret stays where it was when the host changes the text', async () => {
   await open({}, (typed) => typed.toUpperCase(), 'AD')
   field.setSelectionRange(1, 1)

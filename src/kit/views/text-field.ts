@@ -46,7 +46,16 @@ export function useTextField(
     if (isFocused()) focus()
   })
 
+  /** What is inserted at once is cleaned first: the field's own `maxlength` would cut "138 0013 8000" before. */
+  function cleanInserted(event: Event): void {
+    const { data, cancelable } = event as InputEvent
+    if (!data || !cancelable || isComposing || clean(data) === data) return
+    event.preventDefault()
+    document.execCommand('insertText', false, clean(data))
+  }
+
   const listeners = {
+    onBeforeinput: cleanInserted,
     onInput: take,
     onCompositionstart: () => {
       isComposing = true
