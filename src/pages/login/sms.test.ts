@@ -42,6 +42,15 @@ test('a full code goes out once, and again only after the entry was shorter', as
   expect(service.calls).toEqual(['login', 'login', 'profile'])
 })
 
+test('a finger that rests on any box meets the field, which offers to paste', async () => {
+  await open(`/${CODE}?phone=13800138000`)
+  const met = [...document.querySelectorAll('.box')].map((box) => {
+    const { x, y } = box.getBoundingClientRect()
+    return document.elementFromPoint(x + 5, y + 5)?.tagName
+  })
+  expect(met).toEqual(['INPUT', 'INPUT', 'INPUT', 'INPUT'])
+})
+
 test('whoever goes back while he is being signed in stays where he went, signed out', async () => {
   service.answers = { login: { access_token: 'token' } }
   service.delay = 100
