@@ -116,10 +116,16 @@ export const useUserStore = defineStore(
 
     /** One refresh for everybody who asks while it runs; true when the session holds new tokens. */
     function silentRefresh(): Promise<boolean> {
-      if (!refreshing && !refreshToken.value) return Promise.resolve(false)
-      // Whoever is refused in the very moment of its end belongs to it too.
-      refreshing ??= refresh().finally(() => setTimeout(() => (refreshing = undefined)))
-      return refreshing
+      if (refreshing) return refreshing
+      if (!refreshToken.value) return Promise.resolve(false)
+      // A call that is refused just as the refresh ends still shares its result.
+      const running = refresh().finally(() =>
+        setTimeout(() => {
+          if (refreshing === running) refreshing = undefined
+        }),
+      )
+      refreshing = running
+      return running
     }
 
     /** The answer may be lost on the way: then everybody who waits shares a second attempt. */
@@ -153,6 +159,7 @@ export const useUserStore = defineStore(
     /** Ends the session on this phone, and with it all that belongs to its user. */
     function logout(): void {
       logoutGeneration += 1
+      refreshing = undefined
       token.value = ''
       refreshToken.value = ''
       expiresAt.value = 0
