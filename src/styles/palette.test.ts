@@ -9,7 +9,7 @@ const files = import.meta.glob<string>('/src/**/*.{vue,css,ts}', {
 
 test('a style asks only for colours, sizes and times that there are', () => {
   const unknown = Object.entries(files).flatMap(([file, text]) =>
-    [...text.matchAll(/var\((--(?:color|text|gap|inset|radius|height|shadow|time)-[\w-]+)\)/g)]
+    [...text.matchAll(/var\((--(?:(?:color|text|gap|inset|radius|shadow|time)-[\w-]+|\w+-height))\)/g)]
       .filter(([, name]) => !palette.includes(`${name}: `))
       .map(([, name]) => `${file}: ${name}`),
   )
