@@ -89,7 +89,7 @@ function paneTitle(words: string) {
 }
 
 export const brand: Assets = {
-  'splash.png': { width: 750, height: 1624, density: 2, lossless: true, svg: splash },
+  'splash.png': { width: 750, height: 1624, lossless: true, svg: splash },
   'logo.png': { width: 192, height: 192, svg: at(0, 0, 1.92, logo) },
   'userhead.png': { width: 200, height: 200, svg: somebody('#a9f3e2', '#28cfae', '#e2faf4', '#bdf2e5') },
   'default_avatar.png': {

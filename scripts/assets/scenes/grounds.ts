@@ -53,7 +53,7 @@ const tabBar = 'M-40 40H564.3A22 22 0 0 1 586.2 63.8A64 64 0 1 0 713.8 63.8A22 2
 export const grounds: Assets = {
   'auth/auth_bg.png': {
     ...broad,
-    density: 2,
+    density: 3,
     height: 1624,
     svg:
       fill(1624, ['#ffffff', '#eefbf8', '#d9f6ee', '#eef9ff'], [0, 0, 0.3, 1]) +

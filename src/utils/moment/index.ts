@@ -47,10 +47,13 @@ export function formatCount(count?: Count): string {
   return `${number % size ? (number / size).toFixed(1) : number / size}${unit}`
 }
 
+/** Chinese punctuation has a gap of its own. */
+const GAP_AFTER_PUNCTUATION = /([，。、；：？！…”’」』）》】])\s+/g
+
 /** The body as people read it. Only old moments hold markup; in all others "<b>" is what somebody typed. */
 export function plainContent({ content = '', is_plain_content }: Moment, keepBreaks = false): string {
-  if (!is_plain_content) return htmlToPlainText(content, keepBreaks)
-  return (keepBreaks ? content : content.replace(/\s+/g, ' ')).trim()
+  const text = is_plain_content ? content.trim() : htmlToPlainText(content, keepBreaks)
+  return keepBreaks ? text : text.replace(GAP_AFTER_PUNCTUATION, '$1').replace(/\s+/g, ' ')
 }
 
 /** Whether the editor shows the moment with its pictures first. */
