@@ -1,10 +1,10 @@
 import { type App, onBeforeMount } from 'vue'
 import { controlled, offerRaise } from './controls'
 import { shielded } from './errors'
+import { closeTopLayer } from './layers'
 import { rest } from './one-window'
 import { navigateBack, navigateTo, openEntryPage } from './pages/navigation'
 import { listed, topPage } from './pages/stack'
-import { closeTopLayer } from './screens'
 import { storageWritten } from './storage'
 import { platform } from './system'
 

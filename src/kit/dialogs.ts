@@ -4,7 +4,7 @@ import './dialogs.css'
 import { closeDialog, closeToast, showDialog, showToast as showVantToast, type ToastType } from 'vant'
 import { controlled, controlledAsync, trace } from './controls'
 import { runIntercepted } from './interceptors'
-import { takeBackKey } from './screens'
+import { openLayer } from './layers'
 
 export interface ToastOptions {
   title: string
@@ -68,13 +68,13 @@ export const showModal = controlledAsync(
   }: ModalOptions) => {
     trace('modal', title ?? '', { content })
     cancelShownModal()
-    let releaseBackKey = () => {}
+    let endLayer = () => {}
     const confirm = await new Promise<boolean>((answer) => {
       cancelShownModal = () => {
         closeDialog()
         answer(false)
       }
-      releaseBackKey = takeBackKey(cancelShownModal)
+      endLayer = openLayer({ close: cancelShownModal })
       showDialog({
         title,
         message: content,
@@ -88,7 +88,7 @@ export const showModal = controlledAsync(
         () => answer(false),
       )
     })
-    releaseBackKey()
+    endLayer()
     return { confirm, cancel: !confirm }
   },
 )

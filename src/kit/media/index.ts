@@ -2,7 +2,8 @@ import { whileCovered } from '../app'
 import { controlledAsync, KitFailure } from '../controls'
 import { displayAddress, files } from '../files'
 import { interceptedAsync } from '../interceptors'
-import { showScreen, takeBackKey } from '../screens'
+import { openLayer } from '../layers'
+import { showScreen } from '../screens'
 import { choose, type ChooserOptions, type ChosenFile, PICKED } from './chooser'
 import { encodePicture, type Film, measurePicture, readFilm, type Size } from './pictures'
 
@@ -90,9 +91,9 @@ export const previewImage = controlledAsync(
     void whileCovered(
       () =>
         new Promise<void>((closed) => {
-          const releaseBackKey = takeBackKey(() => viewer?.close())
+          const endLayer = openLayer({ close: () => viewer?.close() })
           const onClose = () => {
-            releaseBackKey()
+            endLayer()
             closed()
           }
           const viewer = showImagePreview({

@@ -1,5 +1,6 @@
 import './screens.css'
 import { type Component, createApp } from 'vue'
+import { openLayer } from '../layers'
 
 /**
  * Screens of the phone itself, drawn where a browser has none: they lie over everything that the app draws, look
@@ -16,36 +17,17 @@ export async function showScreen<Answer = void>(
     dialog.className = 'phone-screen'
     const end = (answer?: Answer) => {
       if (!dialog.isConnected) return
-      releaseBackKey()
       app.unmount()
       dialog.remove()
+      endLayer()
       resolve(answer)
     }
     const app = createApp(screen, { ...props, onAnswer: end })
-    const releaseBackKey = takeBackKey(end)
     dialog.addEventListener('cancel', () => end())
     signal?.addEventListener('abort', () => end(), { once: true })
     document.body.append(dialog)
     app.mount(dialog)
     dialog.showModal()
+    const endLayer = openLayer({ close: end })
   })
 }
-
-/** What lies over the app's pages, the latest last, each as the way to end it. */
-const layers = new Set<() => void>()
-
-/** While something lies over the pages, the back key ends that and no page hears of it. Answers how to hand it back. */
-export function takeBackKey(onBack: () => void): () => void {
-  layers.add(onBack)
-  return () => void layers.delete(onBack)
-}
-
-/** False when the pages themselves are in front. */
-export function closeTopLayer(): boolean {
-  const close = [...layers].at(-1)
-  close?.()
-  return close !== undefined
-}
-
-/** Leaves nothing over the pages: questions stay unanswered, pictures close. */
-export const closeLayers = (): void => [...layers].reverse().forEach((close) => close())
