@@ -107,7 +107,7 @@ function pressBack(): boolean {
   if (closeTopLayer()) return true
   const top = topPage()
   if (!top) return false
-  if (platform() === 'ios' && top.popGesture === 'none') return true
+  if (platform() === 'ios' && top.popGesture.value === 'none') return true
   if (listed.length > 1) {
     navigateBack({ source: 'system' })
     return true

@@ -1,4 +1,4 @@
-import { getCurrentInstance, inject, onBeforeMount, onBeforeUnmount } from 'vue'
+import { getCurrentInstance, inject, onBeforeMount, onBeforeUnmount, type Ref } from 'vue'
 import type { EventChannel } from './channel'
 import { type BackSource, PAGE, type Page } from './stack'
 
@@ -36,3 +36,6 @@ export const onBackPress: (call: (source: BackSource) => boolean | void) => void
 
 /** This page's end of the channel to the page that opened it. */
 export const useOpenerChannel = (): EventChannel => usePage().opener
+
+/** Whether iOS's swipe from the left edge closes this page; the page may change it at any time. */
+export const usePopGesture = (): Ref<'close' | 'none'> => usePage().popGesture

@@ -6,7 +6,16 @@
  */
 export { intercept, type Callbacks } from '../interceptors'
 export type { ChannelMessages, EventChannel } from './channel'
-export { onBackPress, onHide, onLoad, onReady, onShow, onUnload, useOpenerChannel } from './hooks'
+export {
+  onBackPress,
+  onHide,
+  onLoad,
+  onReady,
+  onShow,
+  onUnload,
+  useOpenerChannel,
+  usePopGesture,
+} from './hooks'
 export {
   closePage,
   navigateBack,
@@ -20,4 +29,4 @@ export {
   type ReplaceOptions,
 } from './navigation'
 export { defineRoutes, parseAddress, type PageWindow } from './routes'
-export { pageList, pageState, popGesture, setPopGesture, type ListedPage } from './stack'
+export { pageList, pageState, type ListedPage } from './stack'

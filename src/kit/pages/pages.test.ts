@@ -1,7 +1,9 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { cdp } from 'vitest/browser'
 import { createApp, defineComponent, h, onBeforeUnmount, onMounted } from 'vue'
 import { onAppShow, runApp } from '../app'
 import { controls } from '../controls'
+import { pause } from '../pause'
 import {
   defineRoutes,
   navigateBack,
@@ -17,6 +19,7 @@ import {
   redirectTo,
   reLaunch,
   useOpenerChannel,
+  usePopGesture,
 } from './index'
 import PageStack from './PageStack.vue'
 
@@ -46,10 +49,12 @@ const route = (component: ReturnType<typeof page>) => ({ window: {}, load: async
 let start: string[]
 
 beforeAll(async () => {
+  controls.set('system.device', { answer: { platform: 'ios' } })
   defineRoutes({
     home: route(page('home')),
     a: route(page('a')),
     b: route(page('b', () => useOpenerChannel().emit('greeting', 'from b'))),
+    guarded: route(page('guarded', () => (usePopGesture().value = 'none'))),
     stays: route(page('stays', () => onBackPress((source) => source === 'app'))),
   })
   document.body.innerHTML = '<div id="app"></div>'
@@ -136,4 +141,37 @@ test('fifty pages leave nothing behind but the first, whose state is its own', a
   }
   expect(pageState('count', () => ({ of: 'a' })).of).toBe('home')
   expect(document.querySelectorAll('.page')).toHaveLength(1)
+})
+
+const leftOf = (name: string) =>
+  document.querySelector(`[data-route="${name}"]`)?.getBoundingClientRect().left ?? Infinity
+
+test('a closing page moves as soon as an opening one', async () => {
+  await finished(navigateTo, '/a')
+  navigateBack()
+  await expect.poll(() => told).toContain('a unload with home on top')
+  await pause(50)
+  expect(leftOf('a')).toBeGreaterThan(innerWidth / 4)
+})
+
+async function drawFromEdge(distance: number, look = () => {}) {
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
+    cdp().send('Input.dispatchTouchEvent', { type, touchPoints: x === undefined ? [] : [{ x, y: 300 }] })
+  await touch('touchStart', 5)
+  for (let step = 1; step <= 4; step++) await touch('touchMove', 5 + (distance * step) / 4)
+  await pause(100)
+  look()
+  await touch('touchEnd')
+  await pause(500)
+}
+
+test('on iOS a finger from the left edge takes the page with it, where the page allows it', async () => {
+  await finished(navigateTo, '/a')
+  await drawFromEdge(80, () => expect(leftOf('a')).toBeGreaterThan(70))
+  expect([pageList().length, leftOf('a')], 'let go too early').toEqual([2, 0])
+  await drawFromEdge(250)
+  expect(pageList()).toHaveLength(1)
+  await finished(navigateTo, '/guarded')
+  await drawFromEdge(250, () => expect(leftOf('guarded')).toBe(0))
+  expect(pageList()).toHaveLength(2)
 })

@@ -1,4 +1,12 @@
-import { type Component, getCurrentInstance, inject, type InjectionKey, nextTick, shallowReactive } from 'vue'
+import {
+  type Component,
+  getCurrentInstance,
+  inject,
+  type InjectionKey,
+  nextTick,
+  ref,
+  shallowReactive,
+} from 'vue'
 import { controlled } from '../controls'
 import { shielded } from '../errors'
 import { setKeyboardMode } from '../keyboard'
@@ -30,7 +38,7 @@ export class Page {
   isShown = false
   isClosed = false
   /** Whether iOS's swipe from the edge closes the page; other systems know only the back key. */
-  popGesture: 'close' | 'none' = 'close'
+  readonly popGesture = ref<'close' | 'none'>('close')
 
   constructor(
     readonly route: string,
@@ -118,13 +126,6 @@ export interface ListedPage {
 export const pageList = controlled('pages.list', (): ListedPage[] =>
   listed.map(({ route, query, window }) => ({ route, query, window })),
 )
-
-/** Of the page on top. */
-export const popGesture = (): 'close' | 'none' => topPage()?.popGesture ?? 'none'
-export const setPopGesture = controlled('pages.setPopGesture', (gesture: 'close' | 'none'): void => {
-  const top = topPage()
-  if (top) top.popGesture = gesture
-})
 
 /** Mounts the page on top and lets it live: load, mount, show, ready. */
 export async function enter(page: Page, beforeLoad?: () => void): Promise<void> {

@@ -8,7 +8,7 @@ const hidden: Record<Exclude<Animation, 'none'>, Keyframe> = {
   'slide-in-bottom': { transform: 'translateY(100%)' },
   'fade-in': { opacity: 0 },
 }
-const CURVE = 'cubic-bezier(0.22, 0.8, 0.3, 1)'
+export const CURVE = 'cubic-bezier(0.22, 0.8, 0.3, 1)'
 
 export const opposite = (closing: ClosingAnimation): Animation =>
   closing === 'none' ? 'none' : (closing.replace('-out', '-in') as Animation)
@@ -16,10 +16,10 @@ export const opposite = (closing: ClosingAnimation): Animation =>
 /** Resolves when the page has arrived or is gone, at once without an animation. */
 export async function animatePage(element: Element, kind: Animation, duration: number, isLeaving = false) {
   if (kind === 'none' || duration <= 0) return
-  const run = element.animate([hidden[kind], {}], {
+  // A closing page starts from where it is: it may still be arriving, or have followed a finger.
+  const run = element.animate(isLeaving ? [{}, hidden[kind]] : [hidden[kind], {}], {
     duration,
     easing: CURVE,
-    direction: isLeaving ? 'reverse' : 'normal',
     fill: isLeaving ? 'forwards' : 'none',
   })
   await run.finished.catch(() => {})

@@ -3,7 +3,7 @@ import { BiometricAuthBridge, resolveStartupAuthMethod } from '@/hooks/use-biome
 import { useThisPage } from '@/hooks/useThisPage'
 import { closeSplash } from '@/kit/app'
 import { bus } from '@/kit/bus'
-import { onBackPress, onShow, pageList, setPopGesture } from '@/kit/pages'
+import { onBackPress, onShow, pageList, usePopGesture } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
 import {
   guardedNavigateTo,
@@ -38,6 +38,7 @@ function isPhone(): boolean {
 export function useAuth() {
   const user = useUserStore()
   const { isOpen, leave } = useThisPage()
+  const popGesture = usePopGesture()
   const entry = ref<Entry>('launch')
   const isPrivateMode = computed(() => entry.value === 'private_mode')
   const titlePrefix = computed(() => (isPrivateMode.value ? '私密模式 - ' : ''))
@@ -119,7 +120,7 @@ export function useAuth() {
   bus.on('app:enter-background', onAppLeft)
 
   function setSwipeBack(): void {
-    setPopGesture(isPrivateMode.value && isDone() ? 'close' : 'none')
+    popGesture.value = isPrivateMode.value && isDone() ? 'close' : 'none'
   }
 
   async function startNativeAuth(): Promise<void> {
