@@ -1,19 +1,25 @@
 import { afterEach, expect, test } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
-import { type App, createApp, h, nextTick, ref } from 'vue'
+import { type App, type Component, createApp, h, nextTick, ref } from 'vue'
 import InputField from './InputField.vue'
+import TextArea from './TextArea.vue'
 
 const text = ref('')
 const confirmed = ref<string[]>([])
 let app: App
 let field: HTMLInputElement
 
-async function open(props: object, change = (typed: string) => typed, start = '') {
+async function open(
+  props: object,
+  change = (typed: string) => typed,
+  start = '',
+  view: Component = InputField,
+) {
   text.value = start
   confirmed.value = []
   document.body.innerHTML = '<div id="app"></div>'
   app = createApp(() =>
-    h(InputField, {
+    h(view, {
       ...props,
       modelValue: text.value,
       'onUpdate:modelValue': (typed: string) => (text.value = change(typed)),
@@ -21,7 +27,7 @@ async function open(props: object, change = (typed: string) => typed, start = ''
     }),
   )
   app.mount('#app')
-  field = document.querySelector('input')!
+  field = document.querySelector('input, textarea')!
   field.focus()
   await nextTick()
 }
@@ -92,9 +98,12 @@ test('composed words are known while they are typed, and ruled when they are don
   expect(text.value).toBe('你好世')
 })
 
-test('the confirm key tells the text and takes the keyboard away', async () => {
-  await open({}, undefined, '搜索')
-  await userEvent.keyboard('{Enter}')
-  expect(confirmed.value).toEqual(['搜索'])
-  expect(document.activeElement).not.toBe(field)
-})
+test.each([InputField, TextArea])(
+  'the confirm key tells the text and takes the keyboard away',
+  async (view) => {
+    await open({ confirmType: 'search' }, undefined, '搜索', view)
+    await userEvent.keyboard('{Enter}')
+    expect(confirmed.value).toEqual(['搜索'])
+    expect(document.activeElement).not.toBe(field)
+  },
+)

@@ -1,10 +1,16 @@
 import { nextTick, onMounted, type Ref, watch } from 'vue'
 
+/** The label of the keyboard's confirm key. All but "next" and "send" take the keyboard away. */
+export type ConfirmKey = 'done' | 'search' | 'go' | 'next' | 'send'
+
 interface TextFieldOptions {
   /** Each change gives the field the focus or takes it. */
   isFocused: () => boolean
   /** What remains of typed text. */
   clean?: (typed: string) => string
+  /** Without one the key breaks the line. */
+  confirmKey: () => ConfirmKey | undefined
+  confirm: (text: string) => void
 }
 
 /**
@@ -15,7 +21,7 @@ interface TextFieldOptions {
 export function useTextField(
   element: Readonly<Ref<HTMLInputElement | HTMLTextAreaElement | null>>,
   model: Ref<string>,
-  { isFocused, clean = (typed) => typed }: TextFieldOptions,
+  { isFocused, clean = (typed) => typed, confirmKey, confirm }: TextFieldOptions,
 ) {
   let isComposing = false
 
@@ -63,6 +69,13 @@ export function useTextField(
     onCompositionend: () => {
       isComposing = false
       return take()
+    },
+    onKeydown: (event: KeyboardEvent) => {
+      const key = confirmKey()
+      if (event.key !== 'Enter' || event.isComposing || !key) return
+      event.preventDefault()
+      confirm(model.value)
+      if (key !== 'next' && key !== 'send') blur()
     },
   }
   return { listeners, focus, blur }
