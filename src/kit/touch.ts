@@ -50,6 +50,9 @@ const forget = ({ isPrimary }: PointerEvent) => {
 }
 addEventListener('pointerdown', forget, { capture: true })
 
+// iOS draws `:active` only in a document that listens to touches.
+document.addEventListener('touchstart', () => {}, { passive: true })
+
 /** For elements that a template cannot reach; answers how to stop. */
 export function listenToTouch(element: HTMLElement, handlers: () => TouchHandlers): () => void {
   const press = (event: PointerEvent) => follow(element, handlers, event)
