@@ -75,8 +75,8 @@ shield.style.cssText = 'position: fixed; inset: 0; z-index: 2147483647'
 shield.addEventListener('mousedown', (event) => event.preventDefault())
 let removal: ReturnType<typeof setTimeout> | undefined
 
-/** The second tap of a double tap hits neither the layer that opens nor what lies below the one that closes. */
-function ignoreTaps(): void {
+/** The second tap of a double tap hits neither what opens nor what lies below the layer or page that closes. */
+export function ignoreTaps(): void {
   // The browser draws an open dialog element above everything that is not inside it.
   const host = [...document.querySelectorAll('dialog[open]')].at(-1) ?? document.body
   host.append(shield)

@@ -1,6 +1,7 @@
 import { behaviourOf, KitFailure, trace } from '../controls'
 import { shielded } from '../errors'
 import { type Callbacks, runIntercepted } from '../interceptors'
+import { ignoreTaps } from '../layers'
 import { pause } from '../pause'
 import type { ChannelMessages, EventChannel } from './channel'
 import { makePage } from './routes'
@@ -67,6 +68,11 @@ function stillOnTop(name: Navigation, starter: Page | undefined): void {
   if (starter && topPage() !== starter) throw new KitFailure(`${name}:fail the page is no longer on top`)
 }
 
+function open(page: Page): Promise<void> {
+  ignoreTaps()
+  return enter(page)
+}
+
 export function navigateTo(options: OpenOptions): void {
   navigate('navigateTo', options, async () => {
     const { page, channel } = await makePage(
@@ -77,7 +83,7 @@ export function navigateTo(options: OpenOptions): void {
     )
     for (const [name, listener] of Object.entries(options.events ?? {}))
       channel.on(name as never, listener as never)
-    await enter(page)
+    await open(page)
     return { answer: { eventChannel: channel }, moved: page }
   })
 }
@@ -89,7 +95,7 @@ export function redirectTo(options: ReplaceOptions): void {
     const { page } = await makePage('redirectTo', options.url, 'none')
     const old = topPage()
     if (old) await leave([closingAtOnce(old)])
-    await enter(page)
+    await open(page)
     return { answer: undefined, moved: page }
   })
 }
@@ -100,7 +106,7 @@ export function reLaunch(options: ReplaceOptions): void {
     stillOnTop('reLaunch', starter)
     const { page } = await makePage('reLaunch', options.url, 'none')
     await leave(listed.map(closingAtOnce))
-    await enter(page)
+    await open(page)
     return { answer: undefined, moved: page }
   })
 }
@@ -121,6 +127,8 @@ export function navigateBack(options: BackOptions & { source?: 'system' | 'app' 
     const top = topPage()
     if (!top || listed.length < 2) throw new KitFailure('navigateBack:fail there is no page below')
     if (top.blocksBack(options.source ?? 'app')) throw new KitFailure('navigateBack:fail the page stays')
+    // Behind the back key nobody taps: who goes back by it may scroll on at once.
+    if (options.source !== 'system') ignoreTaps()
     const closing = listed.slice(Math.max(1, listed.length - (options.delta ?? 1)))
     const { kind, duration } = top.animation
     closing.forEach(closingAtOnce)

@@ -154,9 +154,24 @@ test('a closing page moves as soon as an opening one', async () => {
   expect(leftOf('a')).toBeGreaterThan(innerWidth / 4)
 })
 
+test('the second tap of a double tap meets neither the page that opens nor the one below that closes', async () => {
+  const met: unknown[] = []
+  const tapAgain = () =>
+    met.push(document.elementFromPoint(100, 300)?.closest<HTMLElement>('.page')?.dataset.route)
+  const options = { success: tapAgain, animationType: 'none' } as const
+  await pause(400)
+  await new Promise<void>((complete) => navigateTo({ ...options, url: '/a', complete }))
+  await pause(400)
+  await new Promise<void>((complete) => navigateBack({ ...options, complete }))
+  await pause(400)
+  tapAgain()
+  expect(met).toEqual([undefined, undefined, 'home'])
+})
+
+const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
+  cdp().send('Input.dispatchTouchEvent', { type, touchPoints: x === undefined ? [] : [{ x, y: 300 }] })
+
 async function drawFromEdge(distance: number, look = () => {}) {
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
-    cdp().send('Input.dispatchTouchEvent', { type, touchPoints: x === undefined ? [] : [{ x, y: 300 }] })
   await touch('touchStart', 5)
   for (let step = 1; step <= 4; step++) await touch('touchMove', 5 + (distance * step) / 4)
   await pause(100)

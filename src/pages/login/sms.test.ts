@@ -44,11 +44,12 @@ test('a full code goes out once, and again only after the entry was shorter', as
 
 test('a finger that rests on any box meets the field, which offers to paste', async () => {
   await open(`/${CODE}?phone=13800138000`)
-  const met = [...document.querySelectorAll('.box')].map((box) => {
-    const { x, y } = box.getBoundingClientRect()
-    return document.elementFromPoint(x + 5, y + 5)?.tagName
-  })
-  expect(met).toEqual(['INPUT', 'INPUT', 'INPUT', 'INPUT'])
+  const met = () =>
+    [...document.querySelectorAll('.box')].map((box) => {
+      const { x, y } = box.getBoundingClientRect()
+      return document.elementFromPoint(x + 5, y + 5)?.tagName
+    })
+  await expect.poll(met).toEqual(['INPUT', 'INPUT', 'INPUT', 'INPUT'])
 })
 
 test('whoever goes back while he is being signed in stays where he went, signed out', async () => {
