@@ -28,6 +28,7 @@ const home = defineComponent(() => {
       modelValue: isSheetOpen.value,
       actions: ['编辑', '删除'],
       'onUpdate:modelValue': (value: boolean) => told.push((isSheetOpen.value = value)),
+      onClose: () => told.push('close'),
       onSelect: (index: number) => told.push(index),
       onCancel: () => told.push('cancel'),
     }),
@@ -72,7 +73,7 @@ test('the second tap of a double tap meets neither the sheet that opens nor the 
   told = []
   await userEvent.dblClick(row('取消'))
   await pause(400)
-  expect(told).toEqual([false, 'cancel'])
+  expect(told).toEqual(['close', false, 'cancel'])
 })
 
 test('a sheet opened again while it closes turns round and stays', async () => {
