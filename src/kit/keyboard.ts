@@ -44,6 +44,13 @@ export const hide = controlled('keyboard.hide', (): void => {
   virtual?.hide()
 })
 
+/** For events of an element that scrolls: brings the field in use into its sight. */
+export function showField({ currentTarget }: Event): void {
+  const field = document.activeElement
+  if (currentTarget instanceof Element && currentTarget.contains(field))
+    field?.scrollIntoView({ block: 'nearest' })
+}
+
 /** Called by the page stack for the page in front. */
 export function setKeyboardMode(next: KeyboardMode = 'adjustPan'): void {
   mode = next

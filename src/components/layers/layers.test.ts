@@ -34,7 +34,10 @@ const home = defineComponent(() => {
     }),
     h(BottomSheet, { modelValue: isFormOpen.value, zIndex: 10_030 }, () =>
       h('form', { style: 'display: flex; flex-direction: column; height: 90vh' }, [
-        h('ul', { style: 'flex: 1; min-height: 0; overflow: auto' }, h('li', { style: 'height: 2000px' })),
+        h('ul', { style: 'flex: 1; min-height: 0; overflow: auto' }, [
+          h('li', { style: 'height: 2000px' }),
+          h('input'),
+        ]),
         h('button', '保存'),
       ]),
     ),
@@ -112,13 +115,17 @@ test('the back key closes what lies on top in the page in front; where that must
   expect(await press()).toEqual([1, true, true, true])
 })
 
-test('the button of a tall sheet stands above the keyboard, and a question that opens later above both', async () => {
+test('field and button of a tall sheet stand above the keyboard, and a question that opens later above both', async () => {
   isFormOpen.value = true
+  await pause(400)
+  const field = document.querySelector('input')!
+  field.focus()
   controls.raise('keyboard', 300)
   await pause(400)
-  const { top, bottom } = row('保存').getBoundingClientRect()
-  expect(top).toBeGreaterThan(0)
-  expect(bottom).toBeLessThanOrEqual(innerHeight - 300)
+  const button = row('保存').getBoundingClientRect()
+  expect(button.top).toBeGreaterThan(0)
+  expect(button.bottom).toBeLessThanOrEqual(innerHeight - 300)
+  expect(Math.floor(field.getBoundingClientRect().bottom)).toBeLessThanOrEqual(Math.ceil(button.top))
   isQuestionOpen.value = true
   await pause(400)
   expect(document.elementFromPoint(innerWidth / 2, (innerHeight - 300) / 2)?.textContent).toBe('问题')
