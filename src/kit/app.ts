@@ -1,7 +1,7 @@
 import { type App, onBeforeMount } from 'vue'
 import { controlled, offerRaise } from './controls'
 import { shielded } from './errors'
-import { closeTopLayer } from './layers'
+import { areLayersAllowed, closeTopLayer } from './layers'
 import { rest } from './one-window'
 import { navigateBack, navigateTo, openEntryPage } from './pages/navigation'
 import { listed, topPage } from './pages/stack'
@@ -77,8 +77,9 @@ export async function whileAway<T>(visit: () => Promise<T>): Promise<T> {
   }
 }
 
-/** A system screen over the page alone: the app stays in front. */
-export async function whileCovered<T>(visit: () => Promise<T>): Promise<T> {
+/** A system screen over the page alone: the app stays in front. Load it before, for it must open at once. */
+export async function whileCovered<T>(visit: () => Promise<T>): Promise<T | undefined> {
+  if (!areLayersAllowed()) return undefined
   const page = topPage()
   page?.hide()
   try {

@@ -4,7 +4,7 @@ import './dialogs.css'
 import { closeDialog, closeToast, showDialog, showToast as showVantToast, type ToastType } from 'vant'
 import { controlled, controlledAsync, trace } from './controls'
 import { runIntercepted } from './interceptors'
-import { openLayer } from './layers'
+import { areLayersAllowed, openLayer } from './layers'
 
 export interface ToastOptions {
   title: string
@@ -21,7 +21,7 @@ function show(kind: 'toast' | 'loading', type: ToastType, { title, mask = false 
   trace(kind, title)
   clearTimeout(end)
   shown = kind
-  showVantToast({ message: title, type, forbidClick: mask, duration: 0 })
+  showVantToast({ message: title, type, forbidClick: mask && areLayersAllowed(), duration: 0 })
 }
 
 function hide(kind: 'toast' | 'loading'): void {
@@ -67,6 +67,7 @@ export const showModal = controlledAsync(
     confirmColor,
   }: ModalOptions) => {
     trace('modal', title ?? '', { content })
+    if (!areLayersAllowed()) return { confirm: false, cancel: true }
     cancelShownModal()
     let endLayer = () => {}
     const confirm = await new Promise<boolean>((answer) => {

@@ -63,6 +63,14 @@ export function closeTopLayer(): boolean {
 
 export const hasLayer = (page: Page): boolean => ofPage(page).length > 0
 
+let mayOpen = () => true
+/**
+ * While `isAllowed` answers false no dialog, picture or video opens over the pages, and a short message there takes no
+ * taps. For the app lock.
+ */
+export const allowLayers = (isAllowed: () => boolean): void => void (mayOpen = isAllowed)
+export const areLayersAllowed = (): boolean => mayOpen()
+
 /** Leaves nothing over the pages: questions stay unanswered, pictures close. */
 export const closeLayers = (): void =>
   ofPage()

@@ -112,10 +112,14 @@ export const previewImage = controlledAsync(
 export const previewMedia = controlledAsync(
   'media.previewMedia',
   async ({ url, poster = '' }: { url: string; poster?: string }): Promise<void> => {
-    const [address, picture] = await Promise.all([displayAddress(url), displayAddress(poster)])
+    const [screen, address, picture] = await Promise.all([
+      import('../screens/VideoScreen.vue'),
+      displayAddress(url),
+      displayAddress(poster),
+    ])
     if (!address) throw new KitFailure('previewMedia:fail nothing to show')
     const props = { address, poster: picture }
-    void whileCovered(() => showScreen(() => import('../screens/VideoScreen.vue'), props))
+    void whileCovered(() => showScreen(async () => screen, props))
   },
 )
 

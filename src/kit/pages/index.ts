@@ -29,4 +29,4 @@ export {
   type ReplaceOptions,
 } from './navigation'
 export { defineRoutes, parseAddress, type PageWindow } from './routes'
-export { pageList, pageState, type ListedPage } from './stack'
+export { allowPages, pageList, pageState, type ListedPage } from './stack'

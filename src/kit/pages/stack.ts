@@ -80,6 +80,11 @@ export const drawn = shallowReactive<Page[]>([])
 /** Pages whose opening transition still runs: until it ends the page below shows beside them. */
 export const arriving = shallowReactive(new Set<Page>())
 
+let mayTouch = (_route: string): boolean => true
+/** Pages for which `isAllowed` answers false take no taps, not even on top. For the app lock. */
+export const allowPages = (isAllowed: (route: string) => boolean): void => void (mayTouch = isAllowed)
+export const isPageAllowed = ({ route }: Page): boolean => mayTouch(route)
+
 export const topPage = (): Page | undefined => listed.at(-1)
 
 let active: Page | undefined
