@@ -34,14 +34,14 @@ export const biometrics = {
       prompt: string
     }): Promise<void> => {
       if (!__STAND_INS__) throw new KitFailure('authenticate:fail not available')
-      if (Date.now() < lockedUntil) throw new KitFailure('尝试次数过多，请稍后再试', LOCKED)
+      if (performance.now() < lockedUntil) throw new KitFailure('尝试次数过多，请稍后再试', LOCKED)
       const seen = await showScreen<'match' | 'locked'>(() => import('./screens/BiometricScreen.vue'), {
         mode: modes[0],
         prompt,
       })
       if (seen === 'match') return
       if (seen !== 'locked') throw new KitFailure('authenticate:fail cancel', CANCELLED)
-      lockedUntil = Date.now() + LOCK_TIME
+      lockedUntil = performance.now() + LOCK_TIME
       throw new KitFailure('尝试次数过多，请稍后再试', LOCKED)
     },
   ),
