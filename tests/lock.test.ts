@@ -4,6 +4,7 @@ import { choosePassword, enterPassword, onPage, signIn, startWorld, steer, WITHO
 
 const AUTH = 'pages/auth/index'
 const HOME = 'pages/home/index'
+const SETTINGS = 'pages/user/settings/password'
 const RESET = 'pages/user/settings/reset-password'
 
 const world = await startWorld()
@@ -29,9 +30,10 @@ async function leaveAndReturn() {
 
 /** What somebody who has found the phone can try: answers where it has led him. */
 async function goPastTheLock() {
+  await steer(phone, 'raise', 'openPage', `/${HOME}`)
   await steer(phone, 'raise', 'push', {
     type: 'click',
-    data: { custom: { action: 'navigate', params: { page: '/pages/user/settings/password' } } },
+    data: { custom: { action: 'navigate', params: { page: `/${SETTINGS}` } } },
   })
   await phone.waitForTimeout(600)
   return topPage()
@@ -42,6 +44,15 @@ test('a return is locked, and nothing leads past the lock', async () => {
   await phone.getByRole('heading', { name: '输入启动密码' }).waitFor()
   await steer(phone, 'raise', 'pressBack')
   expect(await goPastTheLock()).toBe(AUTH)
+
+  // The back key leaves the lock as it is. What the owner typed before he left helps nobody.
+  const typed = () => onPage(phone, AUTH).locator('input').inputValue()
+  await enterPassword(phone, '13579')
+  await steer(phone, 'raise', 'pressBack')
+  await phone.waitForTimeout(300)
+  expect(await typed()).toBe('13579')
+  await leaveAndReturn()
+  expect(await typed()).toBe('')
 
   await enterPassword(phone, '135790')
   await phone.getByText('认证设置').waitFor()
@@ -68,6 +79,34 @@ test('a forgotten startup password is replaced by a code sent to the phone', asy
   await phone.getByText('启动密码错误').waitFor()
   await enterPassword(phone, '975310')
   await onPage(phone, AUTH).waitFor({ state: 'detached' })
+})
+
+test('after a restart the page that sent the owner to the settings opens behind the lock', async () => {
+  const store = (key: string, value: string) => steer(phone, 'raise', 'store', { key, value })
+  await store('varnel:startup:restore_url', `/${SETTINGS}`)
+  await store('varnel:startup:restore_at', String(Date.now()))
+  await phone.reload()
+  await onPage(phone, AUTH).waitFor()
+  await onPage(phone, 'pages/launch/index').waitFor({ state: 'detached' })
+  expect(await goPastTheLock()).toBe(AUTH)
+  await enterPassword(phone, '975310')
+  await onPage(phone, SETTINGS).waitFor()
+})
+
+test('who leaves while he is signed in proves himself once and lands at home', async () => {
+  await world.order('notify', { notifications: [] })
+  const other = await world.openPhone(WITHOUT_BIOMETRICS, 'other')
+  await signIn(other, '13800000001')
+  await steer(other, 'raise', 'hideApp')
+  await other.waitForTimeout(500)
+  await steer(other, 'raise', 'showApp')
+  await choosePassword(other, '135790')
+  await onPage(other, HOME).waitFor()
+  await graceIsOver()
+  const routes = await other
+    .locator('.page')
+    .evaluateAll((pages) => pages.map(({ dataset }) => dataset.route))
+  expect(routes).toEqual([HOME])
 })
 
 test('of two windows only the last one runs, and the other asks for a proof when it is touched', async () => {

@@ -1,3 +1,4 @@
+import type { Ref } from 'vue'
 import { ensurePermission } from '@/hooks/permission'
 import { type PushMessage, usePush } from '@/hooks/use-push'
 import { bus } from '@/kit/bus'
@@ -25,13 +26,13 @@ const CLOSED_TO_MESSAGES = [
 const isAuthPageOnTop = () => pageList().at(-1)?.route === 'pages/auth/index'
 
 /** Push messages lead into the app, but only its unlocked owner. */
-export function usePushMessages(isLocked: () => boolean) {
+export function usePushMessages(isLocked: Ref<boolean>) {
   const user = useUserStore()
   const push = usePush()
   let isUp = false
   let isStarting = false
   let asking: ReturnType<typeof setTimeout> | undefined
-  let waiting: PageUrl | undefined
+  let stopOpening = () => {}
 
   async function initPushOnce(force = false): Promise<void> {
     if (isStarting || (isUp && !force)) return
@@ -52,25 +53,15 @@ export function usePushMessages(isLocked: () => boolean) {
     if (CLOSED_TO_MESSAGES.some((closed) => route.startsWith(closed))) return
     // An address of no page is refused by the page stack.
     const url = `/${route}` as PageUrl
-    if (isLocked()) waiting = url
-    else open(url)
+    stopOpening()
+    // Waits for a proof, and until the lock's page has gone, or that would stay below.
+    const open = (page: Parameters<typeof guardedNavigateTo>[0]) =>
+      !isLocked.value && !isAuthPageOnTop() && guardedNavigateTo(page)
+    stopOpening = insist(open, { url, scope: 'app' })
   }
 
-  /** Waits until the lock's page has gone, or it would stay below. */
-  function open(url: PageUrl): void {
-    insist(
-      () => !isLocked() && !isAuthPageOnTop() && guardedNavigateTo({ url, scope: 'app' }),
-      () => user.token !== '',
-    )
-  }
-
-  bus.on('auth:success', () => {
-    schedulePushPermissionAsk(800)
-    if (waiting) open(waiting)
-    waiting = undefined
-  })
-
-  bus.on('user:session-ended', () => (waiting = undefined))
+  bus.on('auth:success', () => schedulePushPermissionAsk(800))
+  bus.on('user:session-ended', () => stopOpening())
 
   const wasAsked = () => String(storage.get(ASKED_KEY)) === 'true'
 
@@ -90,7 +81,7 @@ export function usePushMessages(isLocked: () => boolean) {
   /** Once an installation, whatever the answer: a refusal is never asked again. */
   async function askPushPermissionOnce(): Promise<void> {
     const top = pageList().at(-1)?.route
-    if (!hasPrivacyConsent() || wasAsked() || !user.token || isLocked()) return
+    if (!hasPrivacyConsent() || wasAsked() || !user.token || isLocked.value) return
     if (!top || BUSY_PAGES.includes(top)) return
     storage.set(ASKED_KEY, true)
     await ensurePermission('push', '通知权限申请', '开启通知权限后，可及时接收消息提醒与重要通知。')

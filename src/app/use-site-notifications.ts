@@ -1,4 +1,5 @@
 import type { SiteNotification } from '@contract/session'
+import type { Ref } from 'vue'
 import { bus } from '@/kit/bus'
 import { pageList } from '@/kit/pages'
 import { storage } from '@/kit/storage'
@@ -10,7 +11,7 @@ const FIRST_AFTER = 1000
 const NEXT_AFTER = 400
 
 /** Announcements of the service, fetched once a session and shown one card at a time, never over the lock. */
-export function useSiteNotifications(isLocked: () => boolean) {
+export function useSiteNotifications(isLocked: Ref<boolean>) {
   const user = useUserStore()
   let isFetched = false
   let isShowing = false
@@ -34,7 +35,8 @@ export function useSiteNotifications(isLocked: () => boolean) {
 
   function showNextSiteNotification(): void {
     const top = pageList().at(-1)?.route
-    if (isShowing || isLocked() || top === 'pages/common/notification' || top === 'pages/auth/index') return
+    if (isShowing || isLocked.value || top === 'pages/common/notification' || top === 'pages/auth/index')
+      return
     const [next, ...rest] = queue
     if (!next) return
     storage.set('temp_notification_data', next)

@@ -15,8 +15,12 @@ export function useThisPage() {
   const isOpen = () => life.active
   const isInFront = () => isOpen() && !isCovered
 
-  /** A navigation that comes late waits while another page covers this one, and is dropped when this one has gone. */
-  const leave = (navigate: () => boolean) => void insist(() => isInFront() && navigate(), isOpen)
+  /**
+   * Leaves this page by the given navigation, and tries until it has left: `leave(guardedReLaunch, { url })`. While
+   * another page covers this one it waits; when this one has gone it ends.
+   */
+  const leave = <const Options extends object>(navigate: (options: Options) => boolean, options: Options) =>
+    void insist((told: Options) => isInFront() && navigate(told), options, isOpen)
 
   /** Shows the indicator meanwhile. Nothing comes back to a page that has gone. */
   async function waitFor<T>(title: string, answer: Promise<T>): Promise<T | undefined> {

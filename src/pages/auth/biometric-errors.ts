@@ -12,6 +12,8 @@ const lockout: Kind = {
 const unavailable: Kind = {
   codes: [-6, -7, 1, 11, 12, 15],
   words: [
+    // The phone brings no biometrics, or they answer nothing.
+    '插件未加载',
     'not available',
     'unavailable',
     'not enrolled',

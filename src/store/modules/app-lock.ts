@@ -12,8 +12,9 @@ const CLEAR_DELAY = 30_000
 export const useAppLockStore = defineStore('app-lock', () => {
   const isPicking = ref(false)
   const isPermissionPromptActive = ref(false)
+  /** Whether the app is locked. Written by `useAppLock` alone. */
   const isResumeAuthActive = ref(false)
-  const skipNextHideDeadline = ref(0)
+  const skippedHide = timeWindow(SKIPPED_HIDE)
   const picking = timeWindow(PICKING)
   let pickingTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -34,15 +35,12 @@ export const useAppLockStore = defineStore('app-lock', () => {
   }
 
   function markSkipNextHideClearToken(duration = SKIPPED_HIDE): void {
-    const length = Math.max(SHORTEST_SKIP, Number(duration) || SKIPPED_HIDE)
-    skipNextHideDeadline.value = Date.now() + length
+    skippedHide.open(Math.max(SHORTEST_SKIP, Number(duration) || SKIPPED_HIDE))
   }
 
-  const clearSkipNextHideClearToken = () => void (skipNextHideDeadline.value = 0)
-
   function consumeSkipNextHideClearToken(): boolean {
-    const isAhead = skipNextHideDeadline.value > Date.now()
-    clearSkipNextHideClearToken()
+    const isAhead = skippedHide.isOpen()
+    skippedHide.close()
     return isAhead
   }
 
@@ -50,14 +48,13 @@ export const useAppLockStore = defineStore('app-lock', () => {
     isPicking,
     isPermissionPromptActive,
     isResumeAuthActive,
-    skipNextHideDeadline,
     setPicking,
     isPickerTrip,
     notePickerOpening,
     setPermissionPromptActive: (value: boolean) => void (isPermissionPromptActive.value = value),
     setResumeAuthActive: (value: boolean) => void (isResumeAuthActive.value = value),
     markSkipNextHideClearToken,
-    clearSkipNextHideClearToken,
+    clearSkipNextHideClearToken: skippedHide.close,
     consumeSkipNextHideClearToken,
   }
 })

@@ -51,6 +51,7 @@ test('of quick taps only the first moves, until its navigation has ended', () =>
   expect(after(0, '/b')).toBe(false)
   end()
   expect(after(0, '/a')).toBe(false)
+  vi.setSystemTime(0)
   expect(after(500, '/a')).toBe(true)
   endOfFirst()
   expect(after(1499, '/b')).toBe(false)

@@ -1,4 +1,5 @@
 import { storage } from '@/kit/storage'
+import { happenedWithin } from '@/utils/time-window'
 import type { PageUrl } from './pages'
 
 /**
@@ -17,8 +18,8 @@ export const clearRouting = (): void => storage.remove(ROUTING_AT)
 export const routingSince = (): number => Number(storage.get(ROUTING_AT))
 
 export function savedRoute(): PageUrl | '' {
-  const [url, at] = [storage.get(RESTORE_URL), Number(storage.get(RESTORE_AT))]
-  return typeof url === 'string' && at > 0 && Date.now() - at < RESTORE_LIFE ? (url as PageUrl) : ''
+  const isFresh = happenedWithin(RESTORE_LIFE, Number(storage.get(RESTORE_AT)))
+  return isFresh ? (String(storage.get(RESTORE_URL)) as PageUrl | '') : ''
 }
 
 export function forgetSavedRoute(): void {

@@ -13,7 +13,8 @@ const PROVEN_KEY = 'varnel:settings:biometric_proven'
 const ofUser = <K extends string>(key: K, userId?: string) => `${key}${userId ? `:${userId}` : ''}` as const
 
 /** On unless it was switched off. */
-export const isBackgroundAuthEnabled = (): boolean => ['', 'true'].includes(String(storage.get(ENABLED_KEY)))
+export const isBackgroundAuthEnabled = (): boolean =>
+  ['', 'true'].includes(String(storage.get(ENABLED_KEY) ?? ''))
 
 export function setBackgroundAuthEnabled(isEnabled: boolean): void {
   storage.set(ENABLED_KEY, String(isEnabled))

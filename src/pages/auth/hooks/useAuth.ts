@@ -1,9 +1,10 @@
-import { computed, onMounted, onUnmounted, ref } from 'vue'
+import { computed, onUnmounted, ref } from 'vue'
 import { BiometricAuthBridge, resolveStartupAuthMethod } from '@/hooks/use-biometric'
 import { useThisPage } from '@/hooks/useThisPage'
 import { closeSplash } from '@/kit/app'
 import { bus } from '@/kit/bus'
-import { onBackPress, onShow, pageList, usePopGesture } from '@/kit/pages'
+import { onBackPress, onShow, usePopGesture } from '@/kit/pages'
+import { useAppLockStore } from '@/store/modules/app-lock'
 import { useUserStore } from '@/store/modules/user'
 import {
   guardedNavigateTo,
@@ -14,163 +15,134 @@ import {
 } from '@/utils/navigation'
 import { clearRouting, forgetSavedRoute } from '@/utils/navigation/start-route'
 import { clearAuthEntered, closeAuthInterval, markAuthEntered } from '@/utils/performance'
+import { call } from '@/utils/request'
 import {
   hasStartupPassword,
   mustProveBeforeNewPassword,
   noteBiometricProof,
-  type StartupAuthMethod,
 } from '@/utils/session/startup-password'
-import { getSystemInfoCached } from '@/utils/system-info'
 import { classifyBiometricUnavailable, isBiometricLockout } from '../biometric-errors'
 
 /** A prompt of the phone takes every tap: one that reaches the page after this time says that none has come. */
 const PROMPT_APPEARS = 5000
+/** The end of a prompt can bring the app back to the front; that return asks for no further prompt. */
+const PROMPT_CLOSES = 1000
 
-type Entry = 'launch' | 'resume' | 'private_mode'
-type NativeStatus = 'checking' | 'ready' | 'authenticating' | 'success' | 'failed' | 'cancelled' | 'locked'
+type NativeStatus = 'checking' | 'authenticating' | 'success' | 'failed' | 'cancelled' | 'locked'
 
-function isPhone(): boolean {
-  const { platform, osName } = getSystemInfoCached()
-  return [platform, osName].some((name) => name === 'android' || name === 'ios')
-}
-
-/** The prompt of the app lock: the phone's own biometrics, the app's overlay, or the startup password. */
+/** Asks for a proof: by the phone's own biometrics, or by the startup password where these can't serve. */
 export function useAuth() {
   const user = useUserStore()
+  const lock = useAppLockStore()
   const { isOpen, leave } = useThisPage()
   const popGesture = usePopGesture()
-  const entry = ref<Entry>('launch')
-  const isPrivateMode = computed(() => entry.value === 'private_mode')
+  const isPrivateMode = ref(false)
   const titlePrefix = computed(() => (isPrivateMode.value ? '私密模式 - ' : ''))
   let redirect: PageUrl | undefined
+  let isPlainStart = false
 
-  const phone = isPhone()
-  const method = ref<StartupAuthMethod>()
-  const isPromptVisible = ref(true)
-  /** The phone shows a prompt of its own; known only after it was asked. */
-  let hasNativePrompt = false
   const nativeAuthStatus = ref<NativeStatus>('checking')
-  const overlayGeneration = ref(0)
-  const passwordMode = ref<'set' | 'verify' | 'reset first'>('verify')
+  /** Without it the page speaks of the phone's own prompt. */
+  const passwordMode = ref<'set' | 'verify'>()
+  /** A new number makes a new form. */
+  const passwordForm = ref(0)
 
-  let hasSucceeded = false
-  let isPrompting = false
-  let promptedAt = 0
-  let isTimingPrompt = false
-
-  const screen = computed(() => {
-    if (!isPromptVisible.value) return 'none'
-    if (method.value === 'password') return 'password'
-    if (phone) return 'native'
-    return method.value && !(isPrivateMode.value && nativeAuthStatus.value === 'cancelled')
-      ? 'overlay'
-      : 'none'
-  })
-
-  const isDone = () => hasSucceeded || user.isUnlocked
+  let isChecking = false
+  /** When the prompt appeared that is still to be answered. */
+  let promptedAt: number | undefined
+  let promptEndedAt = -Infinity
+  /** A proof has been given, or the private mode given up. */
+  let isLeaving = false
 
   onPageLoad('pages/auth/index', (query) => {
-    entry.value = query.from === 'resume' || query.from === 'private_mode' ? query.from : 'launch'
-    isPromptVisible.value = query.defer !== '1' || isPrivateMode.value
+    isPrivateMode.value = query.from === 'private_mode'
+    isPlainStart = !query.redirect && query.from !== 'resume' && !isPrivateMode.value
     redirect = query.redirect as PageUrl | undefined
     user.setUnlocked(false)
-    if (entry.value === 'resume') bus.emit('resume-auth:start')
     // The launch page may have been replaced before it lifted the splash screen.
     closeSplash()
   })
 
   onShow(() => {
+    // Locked again before this page had gone: the former proof is used up.
+    if (lock.isResumeAuthActive && !isPrivateMode.value) isLeaving = false
     setSwipeBack()
-    if (method.value === 'password' && !isDone()) askPassword()
+    if (performance.now() - promptEndedAt > PROMPT_CLOSES) void ask()
   })
 
-  onMounted(async () => {
-    method.value = await resolveStartupAuthMethod()
-    if (method.value === 'password') askPassword()
-    else if (phone) {
-      hasNativePrompt = (await BiometricAuthBridge.checkAvailability()).available
-      if (!isOpen()) return
-      if (!hasNativePrompt) fallbackToPassword()
-      else if (isPromptVisible.value) {
-        nativeAuthStatus.value = 'ready'
-        void startNativeAuth()
-      }
-    }
-    if (!isPrivateMode.value && isOpen()) bus.on('resume-auth:activate', activate)
-  })
+  onUnmounted(clearAuthEntered)
 
-  onUnmounted(() => {
-    if (isTimingPrompt) clearAuthEntered()
-    bus.off('resume-auth:activate', activate)
-    if (entry.value === 'resume') bus.emit('resume-auth:end')
-  })
-
-  function activate(): void {
-    if (isDone() || isPrompting) return
-    if (hasNativePrompt) void startNativeAuth()
-    else isPromptVisible.value = true
-  }
-
-  function onAppLeft(): void {
-    // Too many failed attempts are forgiven by the phone in time: whoever comes back may try again.
-    if (nativeAuthStatus.value === 'locked') nativeAuthStatus.value = 'ready'
+  bus.on('app:enter-background', () => {
+    // Digits typed before must not open the app for whoever comes back.
+    passwordForm.value++
     // A form of the private mode must not be what a returning person finds in place of the lock.
-    if (isPrivateMode.value && !isPrompting && !isDone()) goBack()
-  }
-  bus.on('app:enter-background', onAppLeft)
+    if (isPrivateMode.value && promptedAt === undefined) goBack()
+  })
 
   function setSwipeBack(): void {
-    popGesture.value = isPrivateMode.value && isDone() ? 'close' : 'none'
+    popGesture.value = isPrivateMode.value && isLeaving ? 'close' : 'none'
+  }
+
+  /** At each show anew: meanwhile fingers may have been enrolled, locked out or forgiven. */
+  async function ask(): Promise<void> {
+    if (isChecking || isLeaving || promptedAt !== undefined) return
+    isChecking = true
+    const canPrompt = await hasBiometrics()
+    isChecking = false
+    if (!isOpen() || isLeaving) return
+    if (canPrompt) void startNativeAuth()
+    else await askPassword()
+  }
+
+  /** Asked twice before it costs a text message: one slow answer of the phone says nothing. */
+  async function hasBiometrics(): Promise<boolean> {
+    const canServe = async () => (await resolveStartupAuthMethod()) === 'biometric'
+    return (await canServe()) || (mustProveBeforeNewPassword(user.userInfo?.id) && (await canServe()))
   }
 
   async function startNativeAuth(): Promise<void> {
-    if (!hasNativePrompt || isPrompting || isDone()) return
-    isPrompting = true
-    promptedAt = Date.now()
+    const startedAt = performance.now()
+    promptedAt = startedAt
+    passwordMode.value = undefined
     nativeAuthStatus.value = 'authenticating'
-    if (entry.value === 'launch' && !redirect && !isTimingPrompt) {
-      isTimingPrompt = true
-      markAuthEntered()
-    }
+    if (isPlainStart) markAuthEntered()
     const answer = await BiometricAuthBridge.authenticate(titlePrefix.value)
-    if (isTimingPrompt) closeAuthInterval()
-    isTimingPrompt = false
-    isPrompting = false
-    if (!isOpen()) return
-    if (answer.success) return succeedByBiometrics()
-    if (!hasNativePrompt) return
-    const { cancelled, code, message } = answer
-    if (cancelled) cancel()
+    if (isPlainStart) closeAuthInterval()
+    // Given up meanwhile, it no longer counts.
+    if (!isOpen() || promptedAt !== startedAt) return
+    promptedAt = undefined
+    promptEndedAt = performance.now()
+    const { success, cancelled, code, message } = answer
+    if (success) succeedByBiometrics()
+    else if (cancelled) cancel()
     else if (isBiometricLockout(code, message)) nativeAuthStatus.value = 'locked'
     else if (isPrivateMode.value) cancel()
-    else if (classifyBiometricUnavailable(code, message)) fallbackToPassword()
+    else if (classifyBiometricUnavailable(code, message)) void askPassword()
     else nativeAuthStatus.value = 'failed'
   }
 
-  function fallbackToPassword(): void {
-    hasNativePrompt = false
+  async function askPassword(): Promise<void> {
+    const isKnown = await knowsOwner()
+    if (!isOpen() || isLeaving) return
+    const userId = user.userInfo?.id
+    const mustProve = mustProveBeforeNewPassword(userId)
+    const mode = hasStartupPassword(userId) ? 'verify' : 'set'
     nativeAuthStatus.value = 'failed'
-    method.value = 'password'
-    isPromptVisible.value = true
-    askPassword()
+    passwordMode.value = isKnown && !mustProve ? mode : undefined
+    if (isKnown && mustProve) leave(guardedNavigateTo, { url: '/pages/user/settings/reset-password' })
   }
 
-  function askPassword(): void {
-    const userId = user.userInfo?.id
-    passwordMode.value = hasStartupPassword(userId)
-      ? 'verify'
-      : mustProveBeforeNewPassword(userId)
-        ? 'reset first'
-        : 'set'
-    if (passwordMode.value === 'reset first') {
-      leave(() => guardedNavigateTo({ url: '/pages/user/settings/reset-password' }))
-    }
+  /** Without a name his password can't be found, and whoever holds the phone would be asked to set a new one. */
+  async function knowsOwner(): Promise<boolean> {
+    if (user.userInfo?.id) return true
+    const [error, answer] = await call('user/info', {}, { isShowToast: false })
+    if (answer?.user) user.setUserInfo({ ...user.userInfo, ...answer.user })
+    return !error
   }
 
   function cancel(): void {
     nativeAuthStatus.value = 'cancelled'
-    overlayGeneration.value++
-    if (isPrivateMode.value) dismiss()
+    dismiss()
   }
 
   /** Only the private mode may be left without a proof. */
@@ -186,48 +158,48 @@ export function useAuth() {
   }
 
   function succeed(): void {
-    if (hasSucceeded) return
-    hasSucceeded = true
+    if (isLeaving) return
     nativeAuthStatus.value = 'success'
     user.setUnlocked(true)
-    setSwipeBack()
     bus.emit('auth:success')
-    if (entry.value === 'resume') bus.emit('resume-auth:end')
     clearRouting()
     if (redirect) {
       forgetSavedRoute()
-      return goTo(redirect)
+      isLeaving = true
+      return leave(guardedReLaunch, { url: redirect })
     }
     if (isPrivateMode.value) bus.emit('private-mode-auth:success')
-    const hasPageBelow = isPrivateMode.value || (entry.value === 'resume' && pageList().length > 1)
-    if (hasPageBelow) goBack()
-    else goTo('/pages/home/index')
+    goBack()
   }
 
-  const goBack = () => leave(() => navigateBackWithFallback({ animationType: 'none' }))
-  const goTo = (url: PageUrl) => leave(() => guardedReLaunch({ url }))
-
-  const giveUpBiometrics = () => (isPrivateMode.value ? cancel() : fallbackToPassword())
+  /** To the page that was covered, or to the home page where there is none. */
+  function goBack(): void {
+    isLeaving = true
+    setSwipeBack()
+    leave(navigateBackWithFallback, { animationType: 'none' })
+  }
 
   function tapScreen(): void {
-    if (screen.value !== 'native' || isDone()) return
-    if (!isPrompting) return void (nativeAuthStatus.value !== 'locked' && startNativeAuth())
-    if (Date.now() - promptedAt > PROMPT_APPEARS) giveUpBiometrics()
+    if (passwordMode.value || isLeaving) return
+    if (promptedAt === undefined) {
+      if (nativeAuthStatus.value !== 'locked') void ask()
+    } else if (performance.now() - promptedAt > PROMPT_APPEARS) {
+      promptedAt = undefined
+      if (isPrivateMode.value) cancel()
+      else void askPassword()
+    }
   }
 
-  onBackPress(() => !isPrivateMode.value && !isDone())
+  onBackPress(() => !isPrivateMode.value && !isLeaving)
 
   return {
     isPrivateMode,
     titlePrefix,
-    screen,
-    overlayGeneration,
     nativeAuthStatus,
     passwordMode,
+    passwordForm,
     tapScreen,
     succeed,
-    succeedByBiometrics,
     dismiss,
-    giveUpBiometrics,
   }
 }

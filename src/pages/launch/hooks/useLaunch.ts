@@ -130,8 +130,7 @@ export function useLaunch() {
     } else leaveFor('/pages/login/phone')
   }
 
-  const leaveFor = (url: PageUrl) =>
-    page.leave(() => guardedRedirectTo({ url, fail: () => move('inviting') }))
+  const leaveFor = (url: PageUrl) => page.leave(guardedRedirectTo, { url, fail: () => move('inviting') })
 
   function start(): void {
     storage.set('varnel:has_launched', 'true')

@@ -69,7 +69,7 @@ export function useOneClick() {
     if (!page.isOpen()) return true
     if (!success) {
       if (!cancelled) toast(message || ONE_TAP_UNSUPPORTED)
-      page.leave(() => guardedRedirectTo({ url: PHONE_PAGE }))
+      page.leave(guardedRedirectTo, { url: PHONE_PAGE })
       return true
     }
     try {
@@ -104,7 +104,7 @@ export function useOneClick() {
     if (!page.isOpen()) return true
     toastHelper.hideToast()
     // The carrier's page closes with this one.
-    page.leave(() => guardedReLaunch({ url: nextUrl }))
+    page.leave(guardedReLaunch, { url: nextUrl })
     return true
   }
 

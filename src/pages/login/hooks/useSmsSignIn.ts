@@ -50,7 +50,7 @@ export function useSmsSignIn(phone: Ref<string>) {
     if (record) user.setUserInfo({ ...record, phone: record.phone || number })
     const url = resolveNextUrl()
     fetchProfileAndNextUrl().catch((error) => log.warn('post-login profile fetch failed:', error))
-    page.leave(() => guardedReLaunch({ url }))
+    page.leave(guardedReLaunch, { url })
   }
 
   async function sendAgain(): Promise<void> {
