@@ -37,12 +37,18 @@ async function storyAtNeighbours() {
   return moments!.find(({ content }) => content?.includes(BREAKFAST))
 }
 
+/** In one step: a row that the list takes out between finding and reading it gives another text. */
+const rowTexts = () =>
+  phone
+    .locator('.list')
+    .evaluate((list) => [...list.querySelectorAll<HTMLElement>('.row')].map((row) => row.innerText))
+
 /** Scrolls down to a line; answers everything that was listed on the way. */
 async function scrollTo(line: string): Promise<Set<string>> {
   const seen = new Set<string>()
   const place = async () => (await phone.getByText(line).isVisible()) && phone.getByText(line).boundingBox()
   for (let box = await place(); !box || box.y > 800; box = await place()) {
-    for (const text of await phone.locator('.list .row').allInnerTexts()) seen.add(text)
+    for (const text of await rowTexts()) seen.add(text)
     await phone.mouse.wheel(0, 700)
     await phone.waitForTimeout(50)
   }
