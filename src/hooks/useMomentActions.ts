@@ -59,9 +59,9 @@ export function useMomentActions(host: Host) {
       host.patch(id, shown)
       if (currentItem.value.id === id) currentItem.value = { ...currentItem.value, ...shown }
     }
-    const isDone = await atOnce(show, () => ask(id))
+    const isDone = await atOnce(`${Object.keys(wanted)} ${id}`, show, () => ask(id))
     if (isDone) bus.emit('refreshFeaturedList')
-    return isDone
+    return isDone === true
   }
 
   const makePrivate = () =>

@@ -20,8 +20,9 @@ function useAllTopics() {
   let query: { keyword: string; order_by: TopicOrderBy } = { keyword: '', order_by: TOPIC_ORDER_BY.UNKNOWN }
   const list = usePagedList<Topic, typeof query>({
     question: () => query,
-    async fetch(cursor, question) {
-      const [, data] = await call('topics', { ...question, limit: '20', cursor }, { isShowToast: false })
+    async fetch({ cursor, question, signal }) {
+      const request = { ...question, limit: '20', cursor }
+      const [, data] = await call('topics', request, { signal, isShowToast: false })
       return data && { items: data.topics, next: data.next_cursor }
     },
   })
@@ -36,12 +37,9 @@ function useAllTopics() {
 function useTopicMoments() {
   let topic_id = ''
   const list = usePagedList<Moment>({
-    async fetch(cursor) {
-      const [, data] = await call(
-        'moments',
-        { topic_id, biz: MOMENT_BIZ.COMMUNITY, limit: '10', cursor },
-        { isShowToast: false },
-      )
+    async fetch({ cursor, signal }) {
+      const request = { topic_id, biz: MOMENT_BIZ.COMMUNITY, limit: '10', cursor }
+      const [, data] = await call('moments', request, { signal, isShowToast: false })
       if (data) return { items: data.moments, next: data.next_cursor }
       // A further page that fails ends the list until the next refresh.
       return cursor ? {} : undefined
@@ -107,12 +105,13 @@ export function useStoryTopicData() {
     if (!topicId) return
     const isFollowed = !followedTopicIds.value.includes(topicId)
     const isDone = await atOnce(
+      `topic ${topicId}`,
       (isOn) => showFollowed(topicId, isOn === isFollowed),
       async () =>
         !(await call('topic/follow', { id: topicId, is_follow: isFollowed }, { isShowToast: true }))[0],
     )
     if (isDone) bus.emit('topicFollowChanged', { topicId, isFollowed })
-    else toastHelper.showToast({ title: '操作失败' })
+    else if (isDone === false) toastHelper.showToast({ title: '操作失败' })
   }
 
   /** The service hears of it when the stories are fetched. */

@@ -59,3 +59,18 @@ export function clearCacheByPrefix(prefix: string): void {
   }
   attempt(clear, noting('cleared', prefix))
 }
+
+/** Each keeps the age of its answer. */
+export function changeCachesByPrefix<K extends ScopedKey>(
+  prefix: K,
+  change: (data: DataOf<K>) => DataOf<K>,
+): void {
+  const changeAll = () => {
+    for (const key of storage.keys()) {
+      if (!key.startsWith(prefix)) continue
+      const entry = storage.get(key as K) as ScopedCacheEntry<DataOf<K>>
+      storage.set(key as K, { ...entry, data: change(entry.data) } as StoredValues[K])
+    }
+  }
+  attempt(changeAll, noting('changed', prefix))
+}

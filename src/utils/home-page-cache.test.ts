@@ -3,7 +3,7 @@ import { EnvConfig } from '@/config/env'
 import { storage } from '@/kit/storage'
 import { buildCacheScope } from './cache-scope'
 import {
-  clearHomeMomentListCaches,
+  changeHomeMomentListCaches,
   readHomeMomentListCache,
   readHomePageCache,
   writeHomeMomentListCache,
@@ -49,13 +49,17 @@ test('another server does not see what this one said', () => {
   expect(readHomePageCache('42')).toEqual({ moments: [] })
 })
 
-test('clearing the pages of one user leaves all else', () => {
+test('a moment changes on every page of its user, whose age stays', () => {
   for (const user of ['4', '42']) writeHomeMomentListCache(user, page)
-  writeHomePageCache('4', { moments: [] })
-  clearHomeMomentListCaches('4')
-  expect(readHomeMomentListCache('4')).toBeUndefined()
+  writeHomeMomentListCache('4', page, { tagId: 't1', cursor: 'c2' })
+  vi.advanceTimersByTime(WEEK)
+  changeHomeMomentListCaches('4', (moments) => moments.map((moment) => ({ ...moment, title: 'now' })))
+  const changed = { ...page, moments: [{ id: 'm1', title: 'now' }] }
+  expect(readHomeMomentListCache('4')).toEqual(changed)
+  expect(readHomeMomentListCache('4', { tagId: 't1', cursor: 'c2' })).toEqual(changed)
   expect(readHomeMomentListCache('42')).toEqual(page)
-  expect(readHomePageCache('4')).toEqual({ moments: [] })
+  vi.advanceTimersByTime(1)
+  expect(readHomeMomentListCache('4')).toBeUndefined()
 })
 
 test.each([

@@ -1,5 +1,11 @@
-import type { HomePage, MomentPage } from '@contract/moments'
-import { buildCacheScope, clearCacheByPrefix, readScopedCache, writeScopedCache } from './cache-scope'
+import type { HomePage, Moment, MomentPage } from '@contract/moments'
+import {
+  buildCacheScope,
+  changeCachesByPrefix,
+  clearCacheByPrefix,
+  readScopedCache,
+  writeScopedCache,
+} from './cache-scope'
 
 /** What the moment tab shows before the first answer is there. */
 interface ListPart {
@@ -31,6 +37,8 @@ export function writeHomeMomentListCache(
   writeScopedCache(listKey(userId, part), userId, page)
 }
 
-export function clearHomeMomentListCaches(userId: string): void {
-  if (userId) clearCacheByPrefix(listPrefix(userId))
+/** Changes the moments of one user on every page that is kept of his lists. */
+export function changeHomeMomentListCaches(userId: string, change: (moments: Moment[]) => Moment[]): void {
+  if (!userId) return
+  changeCachesByPrefix(listPrefix(userId), (page) => ({ ...page, moments: change(page.moments ?? []) }))
 }

@@ -10,7 +10,7 @@ type Answer = ListPage<Note> | undefined
 
 /** A service whose answers come when the test says so. */
 let asked: { cursor: string; question: string; answer: (page?: Answer) => Promise<void> }[] = []
-const fetch = (cursor: string, question: string) =>
+const fetch = ({ cursor, question }: { cursor: string; question: string }) =>
   new Promise<Answer>((resolve) =>
     asked.push({
       cursor,
@@ -119,7 +119,7 @@ test('a pull ends, also when something else renews the list meanwhile', async ()
 
 test('a page that is known shows at once; the next one waits until it has been renewed', async () => {
   const known: Record<string, Answer> = { '': page('old', 'c1') }
-  const { loadMore, shown } = newList({ recall: (cursor: string) => known[cursor] })
+  const { loadMore, shown } = newList({ recall: ({ cursor }: { cursor: string }) => known[cursor] })
   void loadMore()
   expect(shown()).toBe('old')
   void loadMore()

@@ -1,138 +1,227 @@
-import { onScopeDispose, ref, shallowRef } from 'vue'
+import { until } from '@vueuse/core'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { attempt } from '@/kit/errors'
+import { logger } from '@/kit/log'
 import { pause } from '@/kit/pause'
+import { showWaitingChanges } from '@/utils/at-once'
 
 export interface ListPage<Item> {
-  items?: Item[]
+  items?: Item[] | null
   /** Where the next page begins; missing or empty at the end. */
   next?: string
 }
 
+type Key = string | undefined
+
+/** Where a page begins, and what it is asked for. The first page has an empty cursor. */
+interface Place<Question> {
+  cursor: string
+  question: Question
+}
+
 interface PagedListOptions<Item, Question> {
-  /** Asks the service; the first page has an empty cursor. Nothing for a failure, of which the person has heard. */
-  fetch: (cursor: string, question: Question) => Promise<ListPage<Item> | undefined>
-  /** What a first page is asked for. Further pages go with the question that filled the list. */
-  question?: () => Question
+  /** Asks the service for a page. Nothing for a failure: the list tells it, so the call shows no toast. */
+  fetch: (place: Place<Question> & { signal: AbortSignal }) => Promise<ListPage<Item> | undefined>
+  /**
+   * What a first page is asked for; undefined while there is nothing to ask. Further pages go with the question that
+   * filled the list.
+   */
+  question?: () => Question | undefined
   /** A page as it is known from earlier. A first page from here shows at once and is then asked for anew. */
-  recall?: (cursor: string) => ListPage<Item> | undefined
+  recall?: (place: Place<Question>) => ListPage<Item> | undefined
   /** A page with fewer items is the last one, whatever its cursor says. */
   fullPage?: number
   /** Puts the items in order; without it they stand as the pages bring them. */
   order?: (one: Item, other: Item) => number
 }
 
+/** Tells items apart; without it they do so by their `id`. */
+type KeyOption<Item> = 'id' extends keyof Item
+  ? { keyOf?: (item: Item) => Key }
+  : { keyOf: (item: Item) => Key }
+
 /** `ready`: more may be asked for. `failed`: the page asked for last did not come and may be asked for again. */
 export type ListState = 'ready' | 'loading' | 'ended' | 'failed'
 
 type Change<Item> = (items: Item[]) => Item[]
 
-/** Where a page begins, and what it is asked for. */
-interface Place<Question> {
-  cursor: string
-  question: Question
-}
-
 /** Between a page that was at hand and the question whether it still holds, in ms. */
 const RENEWAL_DELAY = 180
+/** How long a further page waits for the first one that is being renewed, in ms. */
+const RENEWAL_PATIENCE = 3000
 /** How long a refresh shows after its end, in ms. */
 const SETTLING = 150
+const log = logger('[List]')
 
 /**
- * A list that comes page by page.
+ * A list that comes page by page, mostly shown by `PagedList`, which also asks for the pages.
  *
- *   const { items, state, loadMore, refresh, reset } = usePagedList<Topic>({
- *     async fetch(cursor) {
- *       const [, data] = await call('topics', { keyword: keyword.value, cursor }, { isShowToast: false })
+ *   const list = usePagedList<Topic, string>({
+ *     question: () => keyword.value,
+ *     async fetch({ cursor, question: keyword, signal }) {
+ *       const [, data] = await call('topics', { keyword, cursor }, { signal, isShowToast: false })
  *       return data && { items: data.topics, next: data.next_cursor }
  *     },
  *   })
- *   watch(keyword, () => (reset(), loadMore()), { immediate: true })
+ *   watch(keyword, () => list.renew())
  *
- * What fails changes nothing that shows. An answer to a question that no longer stands is dropped.
+ * For another question `reset` empties the list, while `renew` leaves what shows until the answer is there. What fails
+ * changes nothing that shows. An answer to a question that no longer stands is dropped.
  */
-export function usePagedList<Item extends { id?: string }, Question = void>(
-  options: PagedListOptions<Item, Question>,
+export function usePagedList<Item, Question = void>(
+  options: PagedListOptions<Item, Question> & KeyOption<Item>,
 ) {
-  const { fetch, recall, fullPage = 1, order } = options
-  const start = (): Place<Question> => ({ cursor: '', question: options.question?.() as Question })
+  const { fullPage = 1, order } = options
+  const keyOf = options.keyOf ?? ((item: Item) => (item as { id?: string }).id)
+  const beginning = (question?: Question) => ({ cursor: '', question }) as Place<Question>
+
   const items = shallowRef<Item[]>([])
-  const state = ref<ListState>('ready')
+  /** Where the next page begins; nothing at the end. */
+  const next = shallowRef<Place<Question> | undefined>(beginning())
+  /** What the service is being asked for: the first page, a further one. Whatever replaces a request aborts it. */
+  const first = shallowRef<AbortController>()
+  const further = shallowRef<AbortController>()
+  const hasFailed = ref(false)
   const refreshing = ref(false)
   const changes: Change<Item>[] = []
-  /** Of the next page. */
-  let place = start()
-  /** Grows when the list begins anew: answers to earlier questions no longer count. */
-  let generation = 0
-  /** The first page is being asked for while an older one shows. */
-  let renewal: Promise<void> | undefined
-  let pulls = 0
+  /** What the rows have been asked for. */
+  let answered: Question | undefined
 
-  function take(
-    { items: page = [], next = '' }: ListPage<Item>,
-    { cursor, question }: Place<Question>,
+  const hasNothingYet = () => next.value?.cursor === ''
+  const state = computed<ListState>(() => {
+    if (further.value || (first.value && hasNothingYet())) return 'loading'
+    if (hasFailed.value) return 'failed'
+    return next.value ? 'ready' : 'ended'
+  })
+
+  async function fetch(place: Place<Question>, signal: AbortSignal): Promise<ListPage<Item> | undefined> {
+    try {
+      return await options.fetch({ ...place, signal })
+    } catch (error) {
+      log.error('a page was not fetched:', error)
+      return undefined
+    }
+  }
+
+  /** Answers whether the page could be shown: one that was stored long ago may hold anything. */
+  function show(
+    page: ListPage<Item>,
+    place: Place<Question>,
     since = changes.length,
-  ): void {
-    place = { cursor: next, question }
-    state.value = next && page.length >= fullPage ? 'ready' : 'ended'
-    // What was changed here while the service was being asked, its answer does not know.
-    const current = changes.slice(since).reduce((list, change) => change(list), page)
-    const all = cursor ? [...items.value, ...current] : [...current]
-    items.value = distinct(order ? all.sort(order) : all)
+    isAnew = true,
+  ): boolean {
+    const isShown = attempt(() => {
+      const received = page.items ?? []
+      const isLast = !page.next || page.next === place.cursor || received.length < fullPage
+      // What was changed here while the service was being asked, its answer does not know.
+      const current = changes.slice(since).reduce((list, change) => change(list), received)
+      const above = place.cursor ? items.value : []
+      const below = place.cursor || isAnew || isLast || !isAnswered(place.question) ? [] : rowsBelow(current)
+      const all = [...above, ...current, ...below]
+      items.value = distinct(order ? all.sort(order) : all, keyOf)
+      if (!below.length) next.value = isLast ? undefined : { ...place, cursor: page.next! }
+      return true
+    })
+    if (!isShown) return false
+    answered = place.question
+    hasFailed.value = false
+    showWaitingChanges()
+    return true
   }
 
-  /** Answers whether a page has come; a late one leaves no trace. */
-  async function ask(from: Place<Question>): Promise<boolean> {
-    const [startedIn, since] = [generation, changes.length]
-    const page = await fetch(from.cursor, from.question)
-    if (generation !== startedIn) return true
-    if (page) take(page, from, since)
-    return page !== undefined
+  const isAnswered = (question: Question) => JSON.stringify(question) === JSON.stringify(answered)
+
+  /** The rows that stay below a renewed first page: those after the last one that it brings again. */
+  function rowsBelow(page: Item[]): Item[] {
+    const keys = items.value.map(keyOf)
+    const last = page.map(keyOf).findLast((key) => keys.includes(key))
+    return last === undefined ? [] : items.value.slice(keys.indexOf(last) + 1)
   }
 
-  /** The first page anew. What shows stays until that has come; whatever else was asked for is dropped. */
-  async function renew(delay = 0): Promise<void> {
-    const startedIn = ++generation
-    if (state.value === 'loading') state.value = 'ready'
-    const run = (async () => {
-      if (delay) await pause(delay)
-      if (generation !== startedIn || (await ask(start()))) return
-      if (state.value === 'ready' && !items.value.length) state.value = 'failed'
-    })()
-    renewal = run
-    await run
-    if (renewal === run) renewal = undefined
+  /**
+   * Asks for the first page and answers a function that shows it, or nothing when it did not come. For lists that
+   * appear together: `const shows = await Promise.all([one.prepare(), other.prepare()])`.
+   */
+  async function prepare({ isAnew = false, delay = 0 } = {}): Promise<(() => void) | undefined> {
+    const place = beginning(options.question?.())
+    if (options.question && place.question === undefined) return undefined
+    first.value?.abort()
+    const request = (first.value = new AbortController())
+    const { signal } = request
+    // That there was nothing for the former question says nothing about this one.
+    if (!items.value.length && !isAnswered(place.question)) next.value = beginning()
+    if (delay) await pause(delay)
+    if (signal.aborted) return undefined
+
+    const since = changes.length
+    const page = await fetch(place, signal)
+    if (signal.aborted) return undefined
+    const end = (isShown: boolean) => {
+      first.value = undefined
+      hasFailed.value ||= !isShown && hasNothingYet()
+    }
+    if (page) return () => void (signal.aborted || end(show(page, place, since, isAnew)))
+    end(false)
+    return undefined
+  }
+
+  /** The first page anew, past what is known of it. What shows stays until that has come, and the pages below it too. */
+  async function renew(how?: Parameters<typeof prepare>[0]): Promise<void> {
+    const showFirst = await prepare(how)
+    showFirst?.()
   }
 
   /** The next page, or the first. It begins where the page before it ends, so it waits for a renewal. */
   async function loadMore(): Promise<void> {
-    while (renewal) await renewal
-    if (state.value === 'loading' || state.value === 'ended') return
-    const from = place.cursor ? place : start()
-    const known = recall?.(from.cursor)
-    if (known) {
-      take(known, from)
-      if (!from.cursor) void renew(RENEWAL_DELAY)
-      return
+    if (state.value === 'loading' || !next.value) return
+    if (hasNothingYet()) {
+      const place = beginning(options.question?.())
+      const known = options.question && place.question === undefined ? undefined : recall(place)
+      return renew({ delay: known && show(known, place) ? RENEWAL_DELAY : 0 })
     }
-    state.value = 'loading'
-    if (!(await ask(from))) state.value = 'failed'
+    const request = (further.value = new AbortController())
+    const { signal } = request
+    if (first.value) await until(first).toBe(undefined, { timeout: RENEWAL_PATIENCE })
+    while (!signal.aborted && next.value) {
+      const place: Place<Question> = next.value
+      const since = changes.length
+      const known = recall(place)
+      if (known && show(known, place)) break
+      const page = await fetch(place, signal)
+      if (signal.aborted) return
+      // A first page that came meanwhile may lead elsewhere.
+      if (place !== next.value) continue
+      hasFailed.value = !page || !show(page, place, since)
+      break
+    }
+    if (!signal.aborted) further.value = undefined
   }
 
-  /** For a pull: the first page anew, past what is known of it. */
+  const recall = (place: Place<Question>) => attempt(() => options.recall?.(place))
+
+  /** For a pull: the list begins anew. */
   async function refresh(): Promise<void> {
-    if (refreshing.value || state.value === 'loading') return
-    const pull = ++pulls
+    if (refreshing.value) return
     refreshing.value = true
-    await renew()
+    await renew({ isAnew: true })
+    // Something else may be renewing the list by now.
+    await until(first).toBe(undefined)
     await pause(SETTLING)
-    if (pull === pulls) refreshing.value = false
+    refreshing.value = false
   }
 
-  /** Empties the list for another question; `loadMore` then asks it. */
+  function abort(): void {
+    for (const request of [first, further]) {
+      request.value?.abort()
+      request.value = undefined
+    }
+  }
+
+  /** Empties the list for another question. */
   function reset(): void {
-    generation += 1
-    renewal = undefined
-    place = start()
-    state.value = 'ready'
+    abort()
+    next.value = beginning()
+    hasFailed.value = false
     refreshing.value = false
     items.value = []
   }
@@ -143,14 +232,22 @@ export function usePagedList<Item extends { id?: string }, Question = void>(
     items.value = how(items.value)
   }
 
-  onScopeDispose(() => (generation += 1))
+  onScopeDispose(abort)
 
-  return { items, state, refreshing, loadMore, renew: () => renew(), refresh, reset, change }
+  return {
+    ...{ items, state, refreshing, keyOf },
+    ...{ loadMore, renew: () => renew(), prepare: () => prepare(), refresh, reset, change },
+  }
 }
 
-/** Each item once, where it first stands; without an id it cannot be told apart and is left out. */
-export function distinct<Item extends { id?: string }>(items: Item[]): Item[] {
-  const byId = new Map<string, Item>()
-  for (const item of items) if (item.id && !byId.has(item.id)) byId.set(item.id, item)
-  return [...byId.values()]
+export type PagedList<Item> = Pick<
+  ReturnType<typeof usePagedList<Item, unknown>>,
+  'items' | 'state' | 'refreshing' | 'keyOf' | 'loadMore' | 'refresh'
+>
+
+/** Each item once, as it came last and where it first stands; without a key it cannot be told apart and is left out. */
+export function distinct<Item>(items: Item[], keyOf: (item: Item) => Key): Item[] {
+  const byKey = new Map<Key, Item>()
+  for (const item of items) if (keyOf(item)) byKey.set(keyOf(item), item)
+  return [...byKey.values()]
 }

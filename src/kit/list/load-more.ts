@@ -1,3 +1,5 @@
+import { onBeforeUnmount, onMounted, type Ref, watch } from 'vue'
+
 /** A wheel that rested this long, in ms, starts a new gesture. */
 const WHEEL_REST = 200
 /** Way of a finger, in px, that counts as scrolling where nothing is left to scroll. */
@@ -38,4 +40,26 @@ export function useLoadMore(isEndNear: () => boolean, ask: () => void) {
       },
     },
   }
+}
+
+/**
+ * Tells that the end of the rows is in view: at the start, after the rows have changed and when the list comes into
+ * sight, so that rows which don't fill the view get more without any scrolling.
+ */
+export function useEndInView(
+  foot: Readonly<Ref<HTMLElement | null>>,
+  keys: Readonly<Ref<unknown>>,
+  tell: () => void,
+): void {
+  const observer = new IntersectionObserver((entries) => {
+    if (entries.at(-1)!.isIntersecting) tell()
+  })
+  /** A new observation reports also when nothing has crossed the edge. */
+  const look = () => {
+    observer.disconnect()
+    observer.observe(foot.value!)
+  }
+  onMounted(look)
+  watch(keys, look, { flush: 'post' })
+  onBeforeUnmount(() => observer.disconnect())
 }

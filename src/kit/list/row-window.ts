@@ -22,6 +22,8 @@ export interface RowWindow {
   shown: Readonly<Ref<Shown>>
   /** The element around the drawn rows. */
   box: Ref<HTMLElement | null>
+  /** The rows that exist, in no order. */
+  drawn: ReadonlyMap<Key, HTMLElement>
   addRow(key: Key, element: HTMLElement): void
   dropRow(key: Key, element: HTMLElement): void
   /** To be called whenever the rows have been drawn anew. */
@@ -194,6 +196,7 @@ export function useRowWindow(
   return {
     shown,
     box,
+    drawn,
     addRow(key, element) {
       drawn.set(key, element)
       keyOf.set(element, key)

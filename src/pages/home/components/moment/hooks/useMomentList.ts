@@ -5,7 +5,7 @@ import { distinct, type ListPage, usePagedList } from '@/hooks/list/usePagedList
 import { useMomentTagStore } from '@/store/modules/moment-tag'
 import { useUserStore } from '@/store/modules/user'
 import {
-  clearHomeMomentListCaches,
+  changeHomeMomentListCaches,
   readHomeMomentListCache,
   readHomePageCache,
   writeHomeMomentListCache,
@@ -33,20 +33,20 @@ export function useMomentList() {
   const isFirstTag = () => !tagId.value || tagId.value === tags.value[0]?.id
   const askedTag = () => (tagId.value === PSEUDO_TAG.ALL ? '' : tagId.value)
 
-  const list = usePagedList<Moment>({
+  const list = usePagedList<Moment, { owner: string; tagId: string }>({
+    question: () => (userId.value ? { owner: userId.value, tagId: askedTag() } : undefined),
     fullPage: PAGE_SIZE,
     order: newestFirst,
-    recall(cursor) {
-      if (!cursor && isHome) return showHome(readHomePageCache(userId.value))
-      return pageOf(readHomeMomentListCache(userId.value, { tagId: askedTag(), cursor }))
+    recall({ cursor, question: { owner, tagId } }) {
+      if (!cursor && isHome) return showHome(readHomePageCache(owner))
+      return pageOf(readHomeMomentListCache(owner, { tagId, cursor }))
     },
-    async fetch(cursor) {
-      const home = !cursor && isHome && (await fetchHome())
-      if (home) return home
-      const [owner, tag_id] = [userId.value, askedTag()]
-      const request = { biz: MOMENT_BIZ.PERSONAL, cursor, tag_id, limit: String(PAGE_SIZE) }
-      const [, page] = await call('moments', request, { isShowToast: false })
-      writeHomeMomentListCache(owner, page, { tagId: tag_id, cursor })
+    async fetch({ cursor, question: { owner, tagId }, signal }) {
+      const home = !cursor && isHome && (await fetchHome(signal))
+      if (home || signal.aborted) return home || undefined
+      const request = { biz: MOMENT_BIZ.PERSONAL, cursor, tag_id: tagId, limit: String(PAGE_SIZE) }
+      const [, page] = await call('moments', request, { signal, isShowToast: false })
+      writeHomeMomentListCache(owner, page, { tagId, cursor })
       return pageOf(page)
     },
   })
@@ -62,9 +62,9 @@ export function useMomentList() {
   }
 
   let homeTurn = 0
-  async function fetchHome(): Promise<ListPage<Moment> | undefined> {
+  async function fetchHome(signal?: AbortSignal): Promise<ListPage<Moment> | undefined> {
     const [turn, owner] = [++homeTurn, userId.value]
-    const [, home] = await call('home_page', {}, { isShowToast: false })
+    const [, home] = await call('home_page', {}, { signal, isShowToast: false })
     if (!home || turn !== homeTurn) return pageOf(home?.personal_moments)
     writeHomePageCache(owner, home)
     writeHomeMomentListCache(owner, home.personal_moments)
@@ -103,14 +103,14 @@ export function useMomentList() {
   /** Changes moments wherever they show, and in what is kept for the next start. */
   function change(how: Change): void {
     list.change(how)
-    const known = distinct([...how(featuredMoments.value), ...list.items.value])
+    const known = distinct([...how(featuredMoments.value), ...list.items.value], list.keyOf)
     const featured = known
       .filter(({ is_featured }) => is_featured)
       .sort(newestFirst)
       .slice(0, PAGE_SIZE)
     featuredMoments.value = featured
 
-    clearHomeMomentListCaches(userId.value)
+    changeHomeMomentListCaches(userId.value, how)
     const home = readHomePageCache(userId.value)
     const { moments = [], next_cursor } = home?.personal_moments ?? {}
     if (!home) return

@@ -9,13 +9,9 @@ import { call } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 import type { useMomentList } from './useMomentList'
 
-/** How long a deleted card takes to go, in ms. */
-const LEAVING = 300
-
 /** What a long press on a moment of the list offers. */
 export function useMomentMenu({ patch, remove, fetchHome }: ReturnType<typeof useMomentList>) {
   const showDeleteDialog = ref(false)
-  const leavingId = ref('')
   const menu = useMomentActions({
     patch,
     edit,
@@ -51,11 +47,9 @@ export function useMomentMenu({ patch, remove, fetchHome }: ReturnType<typeof us
     toastHelper.hideLoading()
     if (!isGone) return
     toastHelper.showToast({ title: '删除成功', icon: 'success' })
-    leavingId.value = id
-    await new Promise((resolve) => setTimeout(resolve, LEAVING))
     remove(id)
     void fetchHome()
   }
 
-  return { ...menu, showDeleteDialog, leavingId, deleteCurrent }
+  return { ...menu, showDeleteDialog, deleteCurrent }
 }
