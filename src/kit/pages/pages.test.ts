@@ -1,6 +1,6 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { cdp } from 'vitest/browser'
-import { createApp, defineComponent, h, onBeforeUnmount, onMounted } from 'vue'
+import { createApp, defineComponent, effectScope, h, onBeforeUnmount, onMounted, onScopeDispose } from 'vue'
 import { onAppShow, runApp } from '../app'
 import { controls } from '../controls'
 import { pause } from '../pause'
@@ -130,6 +130,17 @@ test('state belongs to the page that is touched, and late code to the one in fro
   }
   await new Promise<void>((complete) => navigateTo({ url: '/a', success, complete }))
   expect([...owners, owner()]).toEqual(['a', 'home', 'a'])
+})
+
+test('what a component keeps in the state of its page lives until the page closes', async () => {
+  const ended = vi.fn()
+  await new Promise<void>((complete) => navigateTo({ url: '/a', animationType: 'none', complete }))
+  const component = effectScope()
+  component.run(() => pageState('kept', () => onScopeDispose(ended)))
+  component.stop()
+  expect(ended).not.toHaveBeenCalled()
+  await new Promise<void>((complete) => navigateBack({ animationType: 'none', complete }))
+  expect(ended).toHaveBeenCalledOnce()
 })
 
 test('fifty pages leave nothing behind but the first, whose state is its own', async () => {

@@ -1,5 +1,6 @@
 import {
   type Component,
+  effectScope,
   getCurrentInstance,
   inject,
   type InjectionKey,
@@ -35,6 +36,8 @@ export class Page {
     back: new Set(),
   }
   readonly state = new Map<string, unknown>()
+  /** Holds the watchers and listeners of what lies in `state`. */
+  readonly scope = effectScope(true)
   isShown = false
   isClosed = false
   /** Whether iOS's swipe from the edge closes the page; other systems know only the back key. */
@@ -112,12 +115,15 @@ function touchedPage(): Page | undefined {
 const currentPage = (): Page | undefined =>
   (getCurrentInstance() && inject(PAGE, undefined)) ?? active ?? touchedPage() ?? front
 
-const appState = new Map<string, unknown>()
+const appWide = { state: new Map<string, unknown>(), scope: effectScope(true) }
 
-/** A value that each opened page has for itself; `scope` "app" names the App's own. */
-export function pageState<T>(key: string, create: () => T, scope?: 'app'): T {
-  const state = (scope === 'app' ? undefined : currentPage()?.state) ?? appState
-  if (!state.has(key)) state.set(key, create())
+/**
+ * A value that each opened page has for itself, also when the component that asked for it first has gone; `owner` "app"
+ * names the App's own.
+ */
+export function pageState<T>(key: string, create: () => T, owner?: 'app'): T {
+  const { state, scope } = (owner === 'app' ? undefined : currentPage()) ?? appWide
+  if (!state.has(key)) state.set(key, scope.run(create))
   return state.get(key) as T
 }
 
@@ -153,6 +159,7 @@ export async function leave(pages: Page[]): Promise<void> {
     drawn.splice(drawn.indexOf(page), 1)
     await nextTick()
     page.run('unload')
+    page.scope.stop()
     page.opener.close()
   }
 }
