@@ -83,6 +83,8 @@ export function usePagedList<Item, Question = void>(
   const further = shallowRef<AbortController>()
   const hasFailed = ref(false)
   const refreshing = ref(false)
+  /** Grows with every beginning of other rows, which are read from the first one. */
+  const beginnings = ref(0)
   const changes: Change<Item>[] = []
   /** What the rows have been asked for. */
   let answered: Question | undefined
@@ -123,6 +125,7 @@ export function usePagedList<Item, Question = void>(
       return true
     })
     if (!isShown) return false
+    if (!isAnswered(place.question)) beginnings.value++
     answered = place.question
     hasFailed.value = false
     showWaitingChanges()
@@ -223,6 +226,7 @@ export function usePagedList<Item, Question = void>(
     next.value = beginning()
     hasFailed.value = false
     refreshing.value = false
+    beginnings.value++
     items.value = []
   }
 
@@ -235,14 +239,14 @@ export function usePagedList<Item, Question = void>(
   onScopeDispose(abort)
 
   return {
-    ...{ items, state, refreshing, keyOf },
+    ...{ items, state, refreshing, beginnings, keyOf },
     ...{ loadMore, renew: () => renew(), prepare: () => prepare(), refresh, reset, change },
   }
 }
 
 export type PagedList<Item> = Pick<
   ReturnType<typeof usePagedList<Item, unknown>>,
-  'items' | 'state' | 'refreshing' | 'keyOf' | 'loadMore' | 'refresh'
+  'items' | 'state' | 'refreshing' | 'beginnings' | 'keyOf' | 'loadMore' | 'refresh'
 >
 
 /** Each item once, as it came last and where it first stands; without a key it cannot be told apart and is left out. */
