@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { atOnce } from '@/utils/at-once'
 import { type ListPage, usePagedList } from './usePagedList'
 
 interface Note {
@@ -9,12 +10,16 @@ interface Note {
 type Answer = ListPage<Note> | undefined
 
 /** A service whose answers come when the test says so. */
-let asked: { cursor: string; question: string; answer: (page?: Answer) => Promise<void> }[] = []
-const fetch = ({ cursor, question }: { cursor: string; question: string }) =>
+interface Asked {
+  cursor: string
+  question: string
+  signal: AbortSignal
+}
+let asked: (Asked & { answer: (page?: Answer) => Promise<void> })[] = []
+const fetch = (place: Asked) =>
   new Promise<Answer>((resolve) =>
     asked.push({
-      cursor,
-      question,
+      ...place,
       answer: async (page) => {
         resolve(page)
         await vi.advanceTimersByTimeAsync(0)
@@ -23,8 +28,9 @@ const fetch = ({ cursor, question }: { cursor: string; question: string }) =>
   )
 const page = (ids: string, next?: string): ListPage<Note> => ({ items: [...ids].map((id) => ({ id })), next })
 const newList = (options = {}) => {
-  const list = effectScope().run(() => usePagedList<Note, string>({ fetch, ...options }))!
-  return { ...list, shown: () => list.items.value.map(({ id }) => id).join('') }
+  const scope = effectScope()
+  const list = scope.run(() => usePagedList<Note, string>({ fetch, ...options }))!
+  return { ...list, close: () => scope.stop(), shown: () => list.items.value.map(({ id }) => id).join('') }
 }
 
 beforeEach(() => {
@@ -158,4 +164,125 @@ test('an order of its own spans all pages, and leaves equals as they came', asyn
     ],
   })
   expect(shown()).toBe('abcd')
+})
+
+test('a first page that is renewed leaves the pages below it; a pull begins anew', async () => {
+  const { loadMore, renew, refresh, shown } = newList()
+  void loadMore()
+  await asked[0]!.answer(page('bcd', 'c1'))
+  void loadMore()
+  await asked[1]!.answer(page('efg', 'c2'))
+  void renew()
+  // Here "a" has come and "c" has gone.
+  await asked[2]!.answer(page('abd', 'c1'))
+  expect(shown()).toBe('abdefg')
+  void loadMore()
+  expect(asked[3]!.cursor).toBe('c2')
+  await asked[3]!.answer(page('h', 'c3'))
+  void refresh()
+  await asked[4]!.answer(page('abd', 'c1'))
+  expect(shown()).toBe('abd')
+})
+
+test('a slow renewal holds a further page up for three seconds, and is not lost', async () => {
+  const known: Record<string, Answer> = { '': page('bcd', 'c1'), c1: page('efg', 'c2') }
+  const { loadMore, shown, state } = newList({ recall: ({ cursor }: Asked) => known[cursor] })
+  void loadMore()
+  void loadMore()
+  await vi.advanceTimersByTimeAsync(2999)
+  expect([shown(), state.value]).toEqual(['bcd', 'loading'])
+  await vi.advanceTimersByTimeAsync(1)
+  expect([shown(), state.value]).toEqual(['bcdefg', 'ready'])
+  await asked[0]!.answer(page('abc', 'c1'))
+  expect(shown()).toBe('abcdefg')
+})
+
+const broken = () => {
+  throw new Error('broken')
+}
+test.each([
+  ['a service function that throws', { fetch: broken }, 'failed', ''],
+  ['rows that cannot be ordered', { order: broken }, 'failed', ''],
+  ['a broken store', { recall: broken }, 'ended', 'ab'],
+  ['a stored page of another form', { recall: () => ({ items: {} }) }, 'ended', 'ab'],
+])('%s ends no list', async (_, options, expected, rows) => {
+  const { loadMore, shown, state } = newList(options)
+  for (const turn of [0, 1]) {
+    void loadMore()
+    await vi.advanceTimersByTimeAsync(0)
+    await asked[turn]?.answer(page('ab'))
+    expect([state.value, shown()]).toEqual([expected, rows])
+  }
+})
+
+test('a list without rows may come as null', async () => {
+  const { loadMore, state } = newList()
+  void loadMore()
+  await asked[0]!.answer({ items: null, next: 'c1' })
+  expect(state.value).toBe('ended')
+})
+
+test('a list that was emptied or closed asks no longer', async () => {
+  const { loadMore, reset, close } = newList({
+    recall: ({ cursor }: Asked) => (cursor ? undefined : page('ab', 'c1')),
+  })
+  void loadMore()
+  await vi.advanceTimersByTimeAsync(180)
+  reset()
+  expect(asked[0]!.signal.aborted).toBe(true)
+  void loadMore()
+  void loadMore()
+  close()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(asked).toHaveLength(1)
+})
+
+test('nothing is asked while there is no question', async () => {
+  let question: string | undefined
+  const { loadMore, renew, refresh, refreshing } = newList({ question: () => question })
+  void [loadMore(), renew(), refresh()]
+  await vi.advanceTimersByTimeAsync(150)
+  expect([asked.length, refreshing.value]).toEqual([0, false])
+  question = 'sea'
+  void loadMore()
+  expect(asked).toHaveLength(1)
+})
+
+test('two lists appear together', async () => {
+  const lists = [newList(), newList()]
+  const prepared = Promise.all(lists.map((list) => list.prepare()))
+  await asked[0]!.answer(page('ab'))
+  expect([lists[0]!.shown(), lists[0]!.state.value]).toEqual(['', 'loading'])
+  await asked[1]!.answer(page('cd'))
+  for (const show of await prepared) show!()
+  expect(lists.map(({ shown }) => shown())).toEqual(['ab', 'cd'])
+})
+
+test('a change that is not agreed to yet survives what the service says meanwhile, and is asked for once', async () => {
+  const { items, loadMore, renew, change } = newList()
+  void loadMore()
+  await asked[0]!.answer(page('ab'))
+  let agree = (_: object | undefined) => {}
+  const like = () =>
+    atOnce(
+      'like a',
+      (isOn) =>
+        change((notes) => notes.map((note) => (note.id === 'a' ? { ...note, at: isOn ? 1 : 0 } : note))),
+      () => new Promise<object | undefined>((resolve) => (agree = resolve)),
+    )
+  const liking = like()
+  expect(await like()).toBeUndefined()
+  void renew()
+  await asked[1]!.answer(page('ab'))
+  expect(items.value[0]!.at).toBe(1)
+  void renew()
+  agree({ likes: 7 })
+  expect(await liking).toEqual({ likes: 7 })
+  await asked[2]!.answer(page('ab'))
+  expect(items.value[0]!.at).toBe(1)
+
+  const refused = like()
+  agree(undefined)
+  expect(await refused).toBe(false)
+  expect(items.value[0]!.at).toBe(0)
 })

@@ -73,11 +73,17 @@ export function usePagedList<Item, Question = void>(
 ) {
   const { fullPage = 1, order } = options
   const keyOf = options.keyOf ?? ((item: Item) => (item as { id?: string }).id)
-  const beginning = (question?: Question) => ({ cursor: '', question }) as Place<Question>
+  const beginning = { cursor: '' } as Place<Question>
+  /** The first page for the present question; nothing while there is nothing to ask. */
+  function firstPlace(): Place<Question> | undefined {
+    if (!options.question) return beginning
+    const question = options.question()
+    return question === undefined ? undefined : { cursor: '', question }
+  }
 
   const items = shallowRef<Item[]>([])
   /** Where the next page begins; nothing at the end. */
-  const next = shallowRef<Place<Question> | undefined>(beginning())
+  const next = shallowRef<Place<Question> | undefined>(beginning)
   /** What the service is being asked for: the first page, a further one. Whatever replaces a request aborts it. */
   const first = shallowRef<AbortController>()
   const further = shallowRef<AbortController>()
@@ -146,13 +152,13 @@ export function usePagedList<Item, Question = void>(
    * appear together: `const shows = await Promise.all([one.prepare(), other.prepare()])`.
    */
   async function prepare({ isAnew = false, delay = 0 } = {}): Promise<(() => void) | undefined> {
-    const place = beginning(options.question?.())
-    if (options.question && place.question === undefined) return undefined
+    const place = firstPlace()
+    if (!place) return undefined
     first.value?.abort()
     const request = (first.value = new AbortController())
     const { signal } = request
     // That there was nothing for the former question says nothing about this one.
-    if (!items.value.length && !isAnswered(place.question)) next.value = beginning()
+    if (!items.value.length && !isAnswered(place.question)) next.value = beginning
     if (delay) await pause(delay)
     if (signal.aborted) return undefined
 
@@ -178,8 +184,8 @@ export function usePagedList<Item, Question = void>(
   async function loadMore(): Promise<void> {
     if (state.value === 'loading' || !next.value) return
     if (hasNothingYet()) {
-      const place = beginning(options.question?.())
-      const known = options.question && place.question === undefined ? undefined : recall(place)
+      const place = firstPlace()
+      const known = place && recall(place)
       return renew({ delay: known && show(known, place) ? RENEWAL_DELAY : 0 })
     }
     const request = (further.value = new AbortController())
@@ -223,7 +229,7 @@ export function usePagedList<Item, Question = void>(
   /** Empties the list for another question. */
   function reset(): void {
     abort()
-    next.value = beginning()
+    next.value = beginning
     hasFailed.value = false
     refreshing.value = false
     beginnings.value++

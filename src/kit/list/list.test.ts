@@ -95,6 +95,16 @@ test('nothing in view moves when rows above it grow, come or go', async () => {
   expect(host.asked).toBe(0)
 })
 
+test('a row that is taken out goes smoothly, and the rows below it move up', async () => {
+  const [before, after] = [topOf(3), topOf(2)]
+  host.items.splice(2, 1)
+  for (let turn = 0; turn < 2; turn++) await nextTick()
+  expect(topOf(3)).toBeCloseTo(before, 0)
+  expect(row(2)).toBeDefined()
+  await expect.poll(() => topOf(3)).toBeCloseTo(after, 0)
+  await expect.poll(() => row(2)).toBeUndefined()
+})
+
 test('a row remembers its state while it is out of sight, and forgets it with its item', async () => {
   row(2)!.querySelector('div')!.click()
   await scroll(8000)
