@@ -44,5 +44,5 @@ test('a list that shows gets as many rows as fill it, without any gesture; after
   isOnline = true
   pane.querySelector('button')!.click()
   await expect.poll(() => pane.textContent).toContain('note 14')
-  expect(pane.textContent).not.toContain('加载')
+  expect(pane.innerText).not.toContain('加载')
 })

@@ -248,6 +248,13 @@ test('nothing is asked while there is no question', async () => {
   expect(asked).toHaveLength(1)
 })
 
+test('a first page that is at hand is not asked for', async () => {
+  const { start, loadMore, shown } = newList()
+  start(page('ab', 'c1'))
+  void loadMore()
+  expect([shown(), asked[0]!.cursor]).toEqual(['ab', 'c1'])
+})
+
 test('two lists appear together', async () => {
   const lists = [newList(), newList()]
   const prepared = Promise.all(lists.map((list) => list.prepare()))

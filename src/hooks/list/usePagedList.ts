@@ -226,6 +226,14 @@ export function usePagedList<Item, Question = void>(
     }
   }
 
+  /** Begins with a first page that came with something else, as the first replies come with their comment. */
+  function start(page: ListPage<Item>): void {
+    const place = firstPlace()
+    if (!place) return
+    abort()
+    show(page, place)
+  }
+
   /** Empties the list for another question. */
   function reset(): void {
     abort()
@@ -246,7 +254,7 @@ export function usePagedList<Item, Question = void>(
 
   return {
     ...{ items, state, refreshing, beginnings, keyOf },
-    ...{ loadMore, renew: () => renew(), prepare: () => prepare(), refresh, reset, change },
+    ...{ loadMore, renew: () => renew(), prepare: () => prepare(), start, refresh, reset, change },
   }
 }
 

@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { effectScope } from 'vue'
 import { useUserStore } from '@/store/modules/user'
+import { readHomeMomentListCache } from '@/utils/home-page-cache'
 import { setConfig } from '@/utils/request'
 import { useMomentList } from './useMomentList'
 
@@ -25,4 +26,6 @@ test('a moment from another page takes the whole place of the one that shows, or
   put({ id: 'c' })
   expect(items.value).toEqual([{ id: 'c' }, edited, { id: 'b' }])
   expect(featuredMoments.value).toEqual([edited])
+  // Offline this is all that the next start can show.
+  expect(readHomeMomentListCache('42')?.moments).toEqual([edited, { id: 'b' }])
 })
