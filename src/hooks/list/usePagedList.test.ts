@@ -238,8 +238,8 @@ test('a list that was emptied or closed asks no longer', async () => {
 })
 
 test('nothing is asked while there is no question', async () => {
-  let question: string | undefined
-  const { loadMore, renew, refresh, refreshing } = newList({ question: () => question })
+  let question = ''
+  const { loadMore, renew, refresh, refreshing } = newList({ question: () => question || undefined })
   void [loadMore(), renew(), refresh()]
   await vi.advanceTimersByTimeAsync(150)
   expect([asked.length, refreshing.value]).toEqual([0, false])
