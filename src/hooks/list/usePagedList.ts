@@ -43,6 +43,11 @@ type KeyOption<Item> = 'id' extends keyof Item
 /** `ready`: more may be asked for. `failed`: the page asked for last did not come and may be asked for again. */
 export type ListState = 'ready' | 'loading' | 'ended' | 'failed'
 
+interface Renewal {
+  /** After a change that may lie further down: the first page replaces all rows. Else the pages below it stay. */
+  isAnew?: boolean
+}
+
 type Change<Item> = (items: Item[]) => Item[]
 
 /** Between a page that was at hand and the question whether it still holds, in ms. */
@@ -142,16 +147,16 @@ export function usePagedList<Item, Question = void>(
 
   /** The rows that stay below a renewed first page: those after the last one that it brings again. */
   function rowsBelow(page: Item[]): Item[] {
-    const keys = items.value.map(keyOf)
-    const last = page.map(keyOf).findLast((key) => keys.includes(key))
-    return last === undefined ? [] : items.value.slice(keys.indexOf(last) + 1)
+    const [keys, renewed] = [items.value.map(keyOf), page.map(keyOf)]
+    const last = keys.indexOf(renewed.findLast((key) => keys.includes(key)))
+    return last < 0 ? [] : items.value.filter((_, index) => index > last && !renewed.includes(keys[index]))
   }
 
   /**
    * Asks for the first page and answers a function that shows it, or nothing when it did not come. For lists that
    * appear together: `const shows = await Promise.all([one.prepare(), other.prepare()])`.
    */
-  async function prepare({ isAnew = false, delay = 0 } = {}): Promise<(() => void) | undefined> {
+  async function prepare({ isAnew = false }: Renewal = {}, delay = 0): Promise<(() => void) | undefined> {
     const place = firstPlace()
     if (!place) return undefined
     first.value?.abort()
@@ -174,9 +179,9 @@ export function usePagedList<Item, Question = void>(
     return undefined
   }
 
-  /** The first page anew, past what is known of it. What shows stays until that has come, and the pages below it too. */
-  async function renew(how?: Parameters<typeof prepare>[0]): Promise<void> {
-    const showFirst = await prepare(how)
+  /** Asks whether what shows still holds, past what is stored. It stays until the answer is there. */
+  async function renew(how?: Renewal, delay?: number): Promise<void> {
+    const showFirst = await prepare(how, delay)
     showFirst?.()
   }
 
@@ -186,7 +191,7 @@ export function usePagedList<Item, Question = void>(
     if (hasNothingYet()) {
       const place = firstPlace()
       const known = place && recall(place)
-      return renew({ delay: known && show(known, place) ? RENEWAL_DELAY : 0 })
+      return renew({}, known && show(known, place) ? RENEWAL_DELAY : 0)
     }
     const request = (further.value = new AbortController())
     const { signal } = request
@@ -254,7 +259,9 @@ export function usePagedList<Item, Question = void>(
 
   return {
     ...{ items, state, refreshing, beginnings, keyOf },
-    ...{ loadMore, renew: () => renew(), prepare: () => prepare(), start, refresh, reset, change },
+    ...{ loadMore, start, refresh, reset, change },
+    renew: (how?: Renewal) => renew(how),
+    prepare: (how?: Renewal) => prepare(how),
   }
 }
 

@@ -97,7 +97,7 @@ export function useMomentList() {
   /** The same without a sign, after a change that was made elsewhere. */
   function renew(): Promise<void> {
     isHome = isFirstTag()
-    return list.renew()
+    return list.renew({ isAnew: true })
   }
 
   /** Changes moments wherever they show, and in what is kept for the next start. */
