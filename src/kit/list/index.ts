@@ -1,5 +1,5 @@
 /**
- * The scrolling list.
+ * The scrolling list. For one that comes page by page there is `components/list/PagedList`.
  *
  *   <RecycleList :items="moments" :load-more-offset="2000" @load-more="loadMore" @scroll="onScroll">
  *     <template #refresh><RefreshHeader :refreshing @refresh="refresh">下拉刷新</RefreshHeader></template>
@@ -11,7 +11,9 @@
  *
  * - It fills its parent's height. Only rows near the view exist; what a row must remember while it is out of sight
  *   lies in `rowState`. Rows may have any height and may change it.
- * - `scroll` gives px from the top. `loadMore` comes from scrolling alone, so the host loads the first page itself.
+ * - `scroll` gives px from the top. `loadMore` comes from scrolling alone; `endInView` also tells of a list that shows
+ *   and is not full.
+ * - Items are told apart by their `id` or by `key-of`. One that is taken out leaves smoothly.
  * - A list with another `key` starts anew. `RecycleListHandle` is what its template ref offers.
  */
 export { default as RecycleList } from './RecycleList.vue'
