@@ -32,12 +32,13 @@ test('a list that shows gets as many rows as fill it, without any gesture; after
   await pause(200)
   expect(asked).toBe(3)
 
-  pane.style.display = 'none'
+  // As a covered page and a hidden pane are.
+  pane.style.contentVisibility = 'hidden'
   take(5)
   await pause(200)
   expect(asked).toBe(3)
   isOnline = false
-  pane.style.display = ''
+  pane.style.contentVisibility = ''
   await expect.poll(() => pane.textContent).toContain('加载失败')
   await pause(200)
   expect(asked).toBe(4)

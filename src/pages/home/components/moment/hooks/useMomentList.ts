@@ -43,7 +43,7 @@ export function useMomentList() {
     },
     async fetch({ cursor, question: { owner, tagId }, signal }) {
       const home = !cursor && isHome && (await fetchHome(signal))
-      if (home || signal.aborted) return home || undefined
+      if (home) return home
       const request = { biz: MOMENT_BIZ.PERSONAL, cursor, tag_id: tagId, limit: String(PAGE_SIZE) }
       const [, page] = await call('moments', request, { signal, isShowToast: false })
       writeHomeMomentListCache(owner, page, { tagId, cursor })
