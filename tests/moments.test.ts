@@ -70,7 +70,7 @@ test('a life is read by tag and to its end, also when the network fails on the w
   const missing = phone.locator('.list .image.is-failed')
   await missing.first().waitFor()
   await cutNetwork(false)
-  await expect.poll(() => missing.count()).toBe(0)
+  await expect.poll(() => missing.count(), { timeout: 15_000 }).toBe(0)
   await phone.getByText('加载失败，点击重试').click()
   const others = await scrollTo('没有更多了')
   expect(new Set([...first, ...others]).size).toBe(26)

@@ -5,5 +5,8 @@ import { onAppShow } from '../app'
 export const pictureTries = ref(0)
 export const retryPictures = (): void => void pictureTries.value++
 
-window.addEventListener('online', retryPictures)
+/** The first requests after the network says that it is back often fail still. In ms. */
+const TRIES_ONLINE = [0, 1000, 5000]
+
+window.addEventListener('online', () => TRIES_ONLINE.forEach((delay) => setTimeout(retryPictures, delay)))
 onAppShow(retryPictures)
