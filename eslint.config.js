@@ -5,16 +5,8 @@ import importSort from 'eslint-plugin-simple-import-sort'
 import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
 
-// The floors of the house, lowest first: a floor imports only from itself and the floors below.
-const floors = [
-  ['kit'],
-  ['config', 'utils', 'mocks'],
-  ['store'],
-  ['hooks'],
-  ['components'],
-  ['pages'],
-  ['app'],
-]
+// The folders of src in order: a folder imports only from itself and from folders before it.
+const layers = [['kit'], ['config', 'utils'], ['store'], ['hooks'], ['components'], ['pages'], ['app']]
 
 const browserGlobals = [
   'window',
@@ -30,25 +22,31 @@ const browserGlobals = [
   'history',
 ].map((name) => ({ name, message: 'Only src/kit touches the browser.' }))
 
-const levelOf = (file) => {
-  if (['src/App.vue', 'src/main.ts', 'src/boot.ts', 'src/pages.ts'].includes(file)) return floors.length
-  return floors.findIndex((floor) => floor.some((folder) => file.startsWith(`src/${folder}/`)))
+const layerOf = (file) => {
+  if (['src/App.vue', 'src/main.ts', 'src/boot.ts', 'src/pages.ts'].includes(file)) return layers.length
+  return layers.findIndex((floor) => floor.some((folder) => file.startsWith(`src/${folder}/`)))
 }
 
-/** Judges where an import leads, however it is written. */
-const floorRule = {
+/** Checks the file that an import leads to, however it is written. */
+const importRule = {
   create(context) {
     const importer = relative(import.meta.dirname, context.filename)
     const check = ({ source }) => {
       const path = String(source?.value ?? '')
       if (!path.startsWith('@/') && !path.startsWith('.')) return
       const target = path.startsWith('@/') ? `src/${path.slice(2)}` : join(dirname(importer), path)
-      if (levelOf(target) > levelOf(importer)) {
-        context.report({ node: source, message: 'Imports go down the house, never up.' })
+      if (layerOf(target) > layerOf(importer)) {
+        context.report({
+          node: source,
+          message: 'Import only from folders earlier in the list `layers` of eslint.config.js.',
+        })
       }
       const page = /^(src\/pages\/.+?)\/(parts|hooks|services)\//.exec(target)?.[1]
       if (page && !importer.startsWith(`${page}/`) && !importer.startsWith(`${page}.`)) {
-        context.report({ node: source, message: "Take only what the other page's index.ts offers." })
+        context.report({
+          node: source,
+          message: "Import from another page's folder only what its index.ts exports.",
+        })
       }
     }
     return {
@@ -86,9 +84,9 @@ export default defineConfig(
   {
     files: ['src/**/*.{ts,vue}'],
     ignores: ['**/*.test.ts', 'src/testing/**'],
-    plugins: { house: { rules: { floors: floorRule } } },
+    plugins: { app: { rules: { 'import-order': importRule } } },
     languageOptions: { parserOptions: { project: 'tsconfig.json', extraFileExtensions: ['.vue'] } },
-    rules: { 'house/floors': 'error', '@typescript-eslint/no-floating-promises': 'error' },
+    rules: { 'app/import-order': 'error', '@typescript-eslint/no-floating-promises': 'error' },
   },
   {
     files: ['{src,tests,scripts}/**'],

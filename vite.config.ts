@@ -6,16 +6,16 @@ import { layoutUnits } from './scripts/layout-units.ts'
 import { servedSettings } from './scripts/served-settings.ts'
 
 /**
- * What every page needs comes in a few pieces: a phone opens those faster than forty. The kit stands alone, because
- * it runs before the store is read and all others after it.
+ * Code that every page needs is built into a few files: a phone loads those faster than forty. The kit has its own
+ * file, because it runs before the storage is read and everything else after that.
  */
 const groups = [
   { name: 'vue', test: /node_modules\/(@vue|vue|pinia)/ },
   { name: 'kit', test: /src\/kit\/(pages\/)?[^/]+$/, minShareCount: 2 },
-  { name: 'ground', test: /src\/(config|store|hooks|utils)\//, minShareCount: 2 },
+  { name: 'shared', test: /src\/(config|store|hooks|utils)\//, minShareCount: 2 },
 ]
 
-/** Three builds: development (served as you type), test (built, with controls and stand-ins) and production. */
+/** Three builds: development, test (built, with controls and stand-ins) and production. */
 export default defineConfig(({ mode }) => ({
   plugins: [vue(), appFont(), servedSettings()],
   resolve: {
@@ -29,7 +29,7 @@ export default defineConfig(({ mode }) => ({
     __CONTROLS__: mode !== 'production',
     __STAND_INS__: mode !== 'production',
   },
-  // Pages load when first opened; what they need is prepared before, or the first opening would reload the app.
+  // Prepares the packages of all pages. Otherwise the first opening of a page would reload the app.
   optimizeDeps: { entries: ['index.html', 'src/**/*.vue', 'src/kit/**/!(*.test).ts'] },
   css: { postcss: { plugins: [layoutUnits()] } },
   build: {

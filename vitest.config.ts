@@ -6,7 +6,7 @@ import viteConfig from './vite.config.ts'
 
 const executablePath = findChromium()
 
-/** Units run in the engine that carries the app, the played services and journeys in Node. */
+/** Unit tests run in a browser, like the app. Tests of the services and journeys run in Node. */
 export default defineConfig((environment) => ({
   test: {
     silent: 'passed-only',

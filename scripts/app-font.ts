@@ -2,7 +2,7 @@ import type { Plugin } from 'vite'
 
 const FONT_PACKAGE = '@chinese-fonts/dymh'
 
-/** The app's font comes in pieces that load as their characters are needed, all under the name "DouyinSans". */
+/** Loads the app's font in parts, each when its characters are needed, all under the name "DouyinSans". */
 export function appFont(): Plugin {
   return {
     name: 'app-font',

@@ -1,12 +1,12 @@
-/** The speeds we keep, measured on the test build with the processor slowed four times. */
+/** Measures the speeds to keep, on the test build with the processor slowed four times. */
 import { spawnSync } from 'node:child_process'
 import { gzipSync } from 'node:zlib'
 import type { CDPSession, Page } from 'playwright-core'
 import { App } from '../backend/bench'
-import { onPage, signIn, startWorld, steer, UNLOCKED } from '../tests/world'
+import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from '../tests/world'
 import { ensureChromium } from './chromium.mjs'
 
-const SLOWED = 4
+const CPU_SLOWDOWN = 4
 const MOMENTS = 1000
 const KEY_DAYS = 10_000
 const PAGES = 50
@@ -16,16 +16,16 @@ ensureChromium()
 spawnSync('npx', ['--no-install', 'vite', 'build', '--mode', 'test'], { shell: process.platform === 'win32' })
 const world = await startWorld()
 
-function tell(what: string, value: number, limit: number, unit: string): void {
-  console.log(`${value <= limit ? '✓' : '✗'} ${what}: ${Math.round(value)} ${unit} (at most ${limit})`)
+function printResult(name: string, value: number, limit: number, unit: string): void {
+  console.log(`${value <= limit ? '✓' : '✗'} ${name}: ${Math.round(value)} ${unit} (at most ${limit})`)
 }
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
 
-/** A phone whose owner is signed in and needs no proof, with as many moments as a long life brings. */
+/** Opens a phone with a signed-in user, no lock and very many moments. */
 async function openHome(): Promise<Page> {
-  const phone = await world.openPhone(UNLOCKED)
-  // The compiler of this script marks inner functions by a helper that the page does not have.
+  const phone = await world.openPhone(BIOMETRICS_PASS)
+  // The compiler adds a helper to inner functions, which the page doesn't have.
   await phone.addInitScript('globalThis.__name = (value) => value')
   await phone.addInitScript(watchStart)
   await signIn(phone, '13800000002')
@@ -37,12 +37,12 @@ async function openHome(): Promise<Page> {
     const model = own[count % own.length]!
     moments.add({ ...model, id: `bench-${count}`, moment_time: model.moment_time - 3600 * count })
   }
-  await steer(phone, 'raise', 'store', { key: 'varnel:settings:background_auth_enabled', value: 'false' })
+  await control(phone, 'raise', 'store', { key: 'varnel:settings:background_auth_enabled', value: 'false' })
   await phone.waitForTimeout(3000)
   return phone
 }
 
-/** Until the services have answered the first page of them. */
+/** Time to load the first page of key days. */
 async function measureKeyDays(): Promise<number> {
   const { apiOrigin, state } = world.backend
   const app = await new App(apiOrigin).signIn('13800000001')
@@ -58,7 +58,7 @@ async function measureKeyDays(): Promise<number> {
   return median(times)
 }
 
-/** Notes when the first moment can be read; asking from outside would slow the phone down. */
+/** Stores when the first moment is visible. Asking from outside would slow the phone down. */
 const watchStart = `new MutationObserver((_, observer) => {
   if (!document.querySelector('[data-route="${HOME}"] .row')) return
   observer.disconnect()
@@ -71,7 +71,7 @@ async function measureStart(phone: Page): Promise<number> {
   return phone.evaluate(() => (globalThis as unknown as { usableAt: number }).usableAt)
 }
 
-/** From the order to open a page to the frame in which it stands. */
+/** Time from opening a page to its first frame. */
 const measurePush = (phone: Page, url: string) =>
   phone.evaluate(async (url) => {
     const { controls } = globalThis as unknown as {
@@ -90,25 +90,25 @@ const measurePush = (phone: Page, url: string) =>
     return took
   }, url)
 
-/** The longest frame in which the list moves; other frames may wait for this script. */
+/** The longest frame in which the list scrolls. Other frames may wait for this script. */
 async function measureScroll(phone: Page, devtools: CDPSession, yDistance: number): Promise<number> {
   await phone.evaluate(() => {
     const list = document.querySelector('.list')!
-    const seen = { longest: 0 }
-    Object.assign(globalThis, { seen })
-    let [last, place] = [performance.now(), list.scrollTop]
+    const frames = { longest: 0 }
+    Object.assign(globalThis, { frames })
+    let [last, offset] = [performance.now(), list.scrollTop]
     const tick = (now: number) => {
-      if (list.scrollTop !== place) seen.longest = Math.max(seen.longest, now - last)
-      ;[last, place] = [now, list.scrollTop]
+      if (list.scrollTop !== offset) frames.longest = Math.max(frames.longest, now - last)
+      ;[last, offset] = [now, list.scrollTop]
       requestAnimationFrame(tick)
     }
     requestAnimationFrame(tick)
   })
-  // A wheel, because a made finger moves nothing in a browser without a window.
+  // Use a wheel, because simulated fingers don't scroll in a browser without a window.
   const turn = { x: 195, y: 500, yDistance, speed: 4000, gestureSourceType: 'mouse' } as const
   await devtools.send('Input.synthesizeScrollGesture', turn)
   const longest = await phone.evaluate(
-    () => (globalThis as unknown as { seen: { longest: number } }).seen.longest,
+    () => (globalThis as unknown as { frames: { longest: number } }).frames.longest,
   )
   return longest || Infinity
 }
@@ -119,7 +119,7 @@ async function measureHeap(devtools: CDPSession): Promise<number> {
   return metrics.find(({ name }) => name === 'JSHeapUsedSize')!.value / 1024 / 1024
 }
 
-/** What the phone must load before anything shows, as a server would send it. */
+/** Size of the scripts that load before anything shows, compressed as by a server. */
 async function measureDownload(): Promise<number> {
   const phone = await world.openPhone({}, 'new')
   await phone.getByText('同意并继续', { exact: true }).waitFor()
@@ -132,30 +132,31 @@ async function measureDownload(): Promise<number> {
 }
 
 try {
-  tell('first script download', await measureDownload(), 250, 'KB')
-  tell(`first page of ${KEY_DAYS} key days`, await measureKeyDays(), 50, 'ms')
+  printResult('first script download', await measureDownload(), 250, 'KB')
+  printResult(`first page of ${KEY_DAYS} key days`, await measureKeyDays(), 50, 'ms')
   const phone = await openHome()
   const devtools = await phone.context().newCDPSession(phone)
   await devtools.send('Performance.enable')
-  await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWED })
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
 
   const starts: number[] = []
   for (let count = 0; count < 3; count++) starts.push(await measureStart(phone))
-  tell('home page usable after a warm start', median(starts), 1000, 'ms')
+  printResult('home page usable after a warm start', median(starts), 1000, 'ms')
 
   const pushes: number[] = []
   for (let count = 0; count < 5; count++)
     pushes.push(await measurePush(phone, '/pages/user/settings/password'))
-  tell('a page painted after its tap', median(pushes), 100, 'ms')
+  printResult('a page painted after its tap', median(pushes), 100, 'ms')
 
   const frames: number[] = []
-  for (const way of [-40_000, -40_000, 30_000]) frames.push(await measureScroll(phone, devtools, way))
-  tell(`longest frame while ${MOMENTS} moments scroll`, median(frames), 50, 'ms')
+  for (const distance of [-40_000, -40_000, 30_000])
+    frames.push(await measureScroll(phone, devtools, distance))
+  printResult(`longest frame while ${MOMENTS} moments scroll`, median(frames), 50, 'ms')
 
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 })
   const before = await measureHeap(devtools)
   for (let count = 0; count < PAGES; count++) await measurePush(phone, '/pages/user/settings/password')
-  tell(`memory kept after ${PAGES} pages`, (await measureHeap(devtools)) - before, 1, 'MB')
+  printResult(`memory kept after ${PAGES} pages`, (await measureHeap(devtools)) - before, 1, 'MB')
 } finally {
   await world.end()
 }

@@ -13,14 +13,14 @@ function isRunnable(file) {
   }
 }
 
-/** The Chromium that tests drive: the setting CHROMIUM, else the first on PATH. */
+/** The Chromium for tests: the setting CHROMIUM, otherwise the first on PATH. */
 export function findChromium() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM
   const folders = (process.env.PATH ?? '').split(delimiter)
   return folders.flatMap((folder) => NAMES.map((name) => join(folder, name))).find(isRunnable)
 }
 
-/** Installs Debian's package where this user may, else says what to do. */
+/** Installs Debian's package if this user is allowed to, otherwise prints what to do. */
 export function ensureChromium() {
   if (findChromium()) return
   const isRoot = process.getuid?.() === 0

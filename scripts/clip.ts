@@ -1,4 +1,4 @@
-// Films the moving picture of the played community into backend/seed/clip.mp4.
+// Draws the sample video of the seed, backend/seed/clip.mp4.
 // node scripts/run.mjs scripts/clip.ts
 import { renderAsync } from '@resvg/resvg-js'
 import { writeFile } from 'node:fs/promises'
@@ -20,31 +20,31 @@ const frames = await Promise.all(
 
 const browser = await chromium.launch({ executablePath: findChromium() })
 const page = await browser.newPage()
-const film = await page.evaluate(record, { frames, rate: RATE })
+const video = await page.evaluate(record, { frames, rate: RATE })
 await browser.close()
-await writeFile(join(import.meta.dirname, '../backend/seed/clip.mp4'), Uint8Array.from(film))
-console.log(`${Math.round(film.length / 1024)} KB`)
+await writeFile(join(import.meta.dirname, '../backend/seed/clip.mp4'), Uint8Array.from(video))
+console.log(`${Math.round(video.length / 1024)} KB`)
 
-/** Runs in the browser, which has an encoder: shows the frames at their pace and records them. */
+/** Runs in the browser, which has an encoder: shows the frames one after another and records them. */
 async function record({ frames, rate }: { frames: string[]; rate: number }) {
   const pictures = await Promise.all(
     frames.map(async (frame) => createImageBitmap(await (await fetch(frame)).blob())),
   )
   const { width, height } = pictures[0]!
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
-  const pen = canvas.getContext('2d')!
+  const context = canvas.getContext('2d')!
   const stream = canvas.captureStream(0)
   const [track] = stream.getVideoTracks() as CanvasCaptureMediaStreamTrack[]
   const recorder = new MediaRecorder(stream, {
     mimeType: 'video/mp4;codecs=avc1.42001f',
     videoBitsPerSecond: 1_500_000,
   })
-  const pieces: Blob[] = []
-  recorder.ondataavailable = ({ data }) => pieces.push(data)
+  const chunks: Blob[] = []
+  recorder.ondataavailable = ({ data }) => chunks.push(data)
   recorder.start()
   const start = performance.now()
   for (const [i, picture] of pictures.entries()) {
-    pen.drawImage(picture, 0, 0)
+    context.drawImage(picture, 0, 0)
     track!.requestFrame()
     const next = start + ((i + 1) * 1000) / rate
     await new Promise((resolve) => setTimeout(resolve, next - performance.now()))
@@ -53,5 +53,5 @@ async function record({ frames, rate }: { frames: string[]; rate: number }) {
     recorder.onstop = resolve
     recorder.stop()
   })
-  return [...new Uint8Array(await new Blob(pieces).arrayBuffer())]
+  return [...new Uint8Array(await new Blob(chunks).arrayBuffer())]
 }

@@ -1,6 +1,6 @@
 import type { Plugin } from 'postcss'
 
-/** `32lu` in styles: 750 layout units span the app's width. */
+/** Supports `32lu` in styles: 750 layout units are the width of the app. */
 export function layoutUnits(): Plugin {
   return {
     postcssPlugin: 'layout-units',

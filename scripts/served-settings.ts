@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Plugin } from 'vite'
 import { PLAYED_MAP_KEY } from '../contract/places.ts'
 
-/** Tells the served app where the played services stand, so that one build runs on any port. */
+/** Gives the app the address of the local services, so that one build runs on any port. */
 export function servedSettings(backendPort = process.env.BACKEND_PORT ?? '5180'): Plugin {
   const api = `http://localhost:${backendPort}`
   const web = `http://127.0.0.1:${backendPort}`

@@ -1,4 +1,4 @@
-// Starts the played services and the app, and prints the one address to open.
+// Starts the local services and the app, and prints the address to open.
 import { spawn } from 'node:child_process'
 import { createServer } from 'node:net'
 import { ensurePackages } from './packages.mjs'

@@ -1,4 +1,4 @@
-// Everything that must hold: types, rules of the house, units, and journeys through the built app.
+// All checks: types, lint, format, unit tests, and journeys through the built app.
 import { spawn } from 'node:child_process'
 import { ensureChromium } from './chromium.mjs'
 import { ensurePackages } from './packages.mjs'
@@ -6,28 +6,28 @@ import { ensurePackages } from './packages.mjs'
 ensurePackages()
 ensureChromium()
 
-/** Runs a tool quietly; what it said is shown when it fails. */
-function quietly(name, ...command) {
+/** Runs a tool. Its output is printed only if it fails. */
+function runCheck(name, ...command) {
   return new Promise((resolve) => {
     const start = Date.now()
     const tool = spawn('npx', ['--no-install', ...command], { shell: process.platform === 'win32' })
-    let said = ''
-    tool.stdout.on('data', (text) => (said += text))
-    tool.stderr.on('data', (text) => (said += text))
+    let output = ''
+    tool.stdout.on('data', (text) => (output += text))
+    tool.stderr.on('data', (text) => (output += text))
     tool.on('close', (code) => {
       console.log(`${code === 0 ? '✓' : '✗'} ${name} (${((Date.now() - start) / 1000).toFixed(1)} s)`)
-      if (code !== 0) console.log(said)
+      if (code !== 0) console.log(output)
       resolve(code === 0)
     })
   })
 }
 
 const checks = await Promise.all([
-  quietly('types of the app', 'vue-tsc'),
-  quietly('types of services, scripts and journeys', 'tsc', '-p', 'tsconfig.node.json'),
-  quietly('rules of the house', 'eslint', '.', '--cache', '--cache-location', 'node_modules/.cache/eslint'),
-  quietly('format', 'prettier', '--check', '--cache', '.'),
-  quietly('test build', 'vite', 'build', '--mode', 'test'),
+  runCheck('types of the app', 'vue-tsc'),
+  runCheck('types of services, scripts and journeys', 'tsc', '-p', 'tsconfig.node.json'),
+  runCheck('lint (eslint)', 'eslint', '.', '--cache', '--cache-location', 'node_modules/.cache/eslint'),
+  runCheck('format', 'prettier', '--check', '--cache', '.'),
+  runCheck('test build', 'vite', 'build', '--mode', 'test'),
 ])
 if (checks.includes(false)) process.exit(1)
 

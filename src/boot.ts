@@ -3,7 +3,7 @@ import { showPhoneFrame } from '@/kit/frame'
 import { becomeTheOnlyWindow } from '@/kit/one-window'
 import { openStorage } from '@/kit/storage'
 
-// The app's modules read the store while they load, so it is in memory before the first of them runs.
+// The app's modules read the storage while they load, so it must be in memory before.
 async function start(): Promise<void> {
   await becomeTheOnlyWindow()
   await openStorage()

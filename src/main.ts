@@ -19,7 +19,7 @@ import {
 } from '@/utils/interceptors'
 import App from './App.vue'
 
-// The order is fixed: each step relies on the ones before it, and the App on all of them.
+// Don't change this order: each step needs the ones before it, and the App needs all of them.
 installToastFilter()
 initAppChannel()
 

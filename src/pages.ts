@@ -2,7 +2,7 @@ import type { Component } from 'vue'
 import { defineRoutes, type PageWindow } from '@/kit/pages'
 import type { Route } from '@/utils/navigation'
 
-/** Every page with what its window has of its own; the entry page comes first. */
+/** All pages with their window settings. The first one is the entry page. */
 const windows: Record<Route, PageWindow> = {
   'pages/launch/index': { backQuits: true },
   'pages/common/GlobalConfirmDialog': { transparent: true, animation: 'fade-in' },

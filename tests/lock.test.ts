@@ -1,6 +1,14 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { choosePassword, enterPassword, onPage, signIn, startWorld, steer, WITHOUT_BIOMETRICS } from './world'
+import {
+  choosePassword,
+  control,
+  enterPassword,
+  onPage,
+  signIn,
+  startWorld,
+  WITHOUT_BIOMETRICS,
+} from './world'
 
 const AUTH = 'pages/auth/index'
 const HOME = 'pages/home/index'
@@ -15,23 +23,23 @@ beforeAll(async () => {
   await signIn(phone, '13800000002')
   await choosePassword(phone, '135790')
   await onPage(phone, HOME).waitFor()
-  await graceIsOver()
+  await waitForLock()
 })
 afterAll(world.end)
 
-/** Unlocking and the question for notifications each excuse a return for a moment. */
-const graceIsOver = () => phone.waitForTimeout(3000)
+/** After an unlock or a prompt, a return isn't locked for 3 s. */
+const waitForLock = () => phone.waitForTimeout(3000)
 const topPage = () => phone.locator('.page').last().getAttribute('data-route')
 
 async function leaveAndReturn() {
-  await steer(phone, 'raise', 'hideApp')
-  await steer(phone, 'raise', 'showApp')
+  await control(phone, 'raise', 'hideApp')
+  await control(phone, 'raise', 'showApp')
 }
 
-/** What somebody who has found the phone can try: answers where it has led him. */
-async function goPastTheLock() {
-  await steer(phone, 'raise', 'openPage', `/${HOME}`)
-  await steer(phone, 'raise', 'push', {
+/** Opens pages while locked, also by a push message; returns the top route. */
+async function tryToPassLock() {
+  await control(phone, 'raise', 'openPage', `/${HOME}`)
+  await control(phone, 'raise', 'push', {
     type: 'click',
     data: { custom: { action: 'navigate', params: { page: `/${SETTINGS}` } } },
   })
@@ -39,16 +47,16 @@ async function goPastTheLock() {
   return topPage()
 }
 
-test('a return is locked, and nothing leads past the lock', async () => {
+test('a return is locked, and nothing opens past the lock', async () => {
   await leaveAndReturn()
   await phone.getByRole('heading', { name: '输入启动密码' }).waitFor()
-  await steer(phone, 'raise', 'pressBack')
-  expect(await goPastTheLock()).toBe(AUTH)
+  await control(phone, 'raise', 'pressBack')
+  expect(await tryToPassLock()).toBe(AUTH)
 
-  // The back key leaves the lock as it is. What the owner typed before he left helps nobody.
+  // The back key doesn't change the lock. Typed digits are cleared when the user leaves the app.
   const typed = () => onPage(phone, AUTH).locator('input').inputValue()
   await enterPassword(phone, '13579')
-  await steer(phone, 'raise', 'pressBack')
+  await control(phone, 'raise', 'pressBack')
   await phone.waitForTimeout(300)
   expect(await typed()).toBe('13579')
   await leaveAndReturn()
@@ -59,15 +67,15 @@ test('a return is locked, and nothing leads past the lock', async () => {
 })
 
 test('a forgotten startup password is replaced by a code sent to the phone', async () => {
-  await graceIsOver()
+  await waitForLock()
   await leaveAndReturn()
   await phone.getByText('忘记密码/修改密码？').click()
   const reset = onPage(phone, RESET)
   await reset.getByText('获取验证码').click()
   await phone.getByText('验证码已发送').waitFor()
-  // The owner reads the code in another app and comes back to where he was.
+  // The user reads the code in another app and returns to the same page.
   await leaveAndReturn()
-  expect(await goPastTheLock()).toBe(RESET)
+  expect(await tryToPassLock()).toBe(RESET)
   await reset.locator('input').fill('1234')
   await reset.getByText('下一步').click()
   await reset.getByPlaceholder('请输入6位数字新密码').fill('975310')
@@ -81,35 +89,35 @@ test('a forgotten startup password is replaced by a code sent to the phone', asy
   await onPage(phone, AUTH).waitFor({ state: 'detached' })
 })
 
-test('after a restart the page that sent the owner to the settings opens behind the lock', async () => {
-  const store = (key: string, value: string) => steer(phone, 'raise', 'store', { key, value })
+test('after a restart the page that opened the settings is shown again, behind the lock', async () => {
+  const store = (key: string, value: string) => control(phone, 'raise', 'store', { key, value })
   await store('varnel:startup:restore_url', `/${SETTINGS}`)
   await store('varnel:startup:restore_at', String(Date.now()))
   await phone.reload()
   await onPage(phone, AUTH).waitFor()
   await onPage(phone, 'pages/launch/index').waitFor({ state: 'detached' })
-  expect(await goPastTheLock()).toBe(AUTH)
+  expect(await tryToPassLock()).toBe(AUTH)
   await enterPassword(phone, '975310')
   await onPage(phone, SETTINGS).waitFor()
 })
 
-test('who leaves while he is signed in proves himself once and lands at home', async () => {
+test('leaving the app during a sign-in leads to one unlock and then the home page', async () => {
   await world.order('notify', { notifications: [] })
   const other = await world.openPhone(WITHOUT_BIOMETRICS, 'other')
   await signIn(other, '13800000001')
-  await steer(other, 'raise', 'hideApp')
+  await control(other, 'raise', 'hideApp')
   await other.waitForTimeout(500)
-  await steer(other, 'raise', 'showApp')
+  await control(other, 'raise', 'showApp')
   await choosePassword(other, '135790')
   await onPage(other, HOME).waitFor()
-  await graceIsOver()
+  await waitForLock()
   const routes = await other
     .locator('.page')
     .evaluateAll((pages) => pages.map(({ dataset }) => dataset.route))
   expect(routes).toEqual([HOME])
 })
 
-test('of two windows only the last one runs, and the other asks for a proof when it is touched', async () => {
+test('only the newest of two windows runs, and the other one is locked when it is touched again', async () => {
   const second = await phone.context().newPage()
   await second.goto(world.url)
   await onPage(second, AUTH).waitFor()

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { App } from '../backend/bench'
 import { MOMENT_BIZ } from '../contract/moments'
-import { onPage, signIn, startWorld, UNLOCKED } from './world'
+import { BIOMETRICS_PASS, onPage, signIn, startWorld } from './world'
 
 const BREAKFAST = '今天刚排到窗口'
 const DREAM = '睡前抄下的一段'
@@ -10,12 +10,12 @@ const UPDATE = 'moment/is_public/update'
 
 const world = await startWorld()
 let phone: Page
-let neighbour: App
+let otherUser: App
 
 beforeAll(async () => {
   await world.order('notify', { notifications: [] })
-  neighbour = await new App(world.backend.apiOrigin).signIn('13800000002')
-  phone = await world.openPhone(UNLOCKED)
+  otherUser = await new App(world.backend.apiOrigin).signIn('13800000002')
+  phone = await world.openPhone(BIOMETRICS_PASS)
   await signIn(phone, '13800000001')
   await onPage(phone, 'pages/home/index').getByText(BREAKFAST).waitFor()
 })
@@ -23,7 +23,7 @@ afterAll(world.end)
 
 const card = (text: string) => phone.locator('.list .row', { hasText: text })
 const cutNetwork = (isCut: boolean) => phone.context().setOffline(isCut)
-/** The service carries the next call out, and nobody hears of it. */
+/** The next call is carried out, but its answer is lost. */
 const loseAnswer = (path: string) => world.order('fault', { path, times: 1, cut: 'after' })
 
 async function choose(text: string, action: string) {
@@ -31,31 +31,32 @@ async function choose(text: string, action: string) {
   await phone.getByRole('dialog').getByText(action, { exact: true }).click()
 }
 
-/** What the neighbour reads in the community about this breakfast. */
-async function storyAtNeighbours() {
-  const { moments } = await neighbour.ask('moments', { biz: MOMENT_BIZ.COMMUNITY })
+/** The story about this breakfast, as another user sees it in the community. */
+async function storyForOthers() {
+  const { moments } = await otherUser.ask('moments', { biz: MOMENT_BIZ.COMMUNITY })
   return moments!.find(({ content }) => content?.includes(BREAKFAST))
 }
 
-/** In one step: a row that the list takes out between finding and reading it gives another text. */
+/** In one step, because the list may remove a row between finding and reading it. */
 const rowTexts = () =>
   phone
     .locator('.list')
     .evaluate((list) => [...list.querySelectorAll<HTMLElement>('.row')].map((row) => row.innerText))
 
-/** Scrolls down to a line; answers everything that was listed on the way. */
+/** Scrolls down to a line. Returns the texts of all rows on the way. */
 async function scrollTo(line: string): Promise<Set<string>> {
-  const seen = new Set<string>()
-  const place = async () => (await phone.getByText(line).isVisible()) && phone.getByText(line).boundingBox()
-  for (let box = await place(); !box || box.y > 800; box = await place()) {
-    for (const text of await rowTexts()) seen.add(text)
+  const texts = new Set<string>()
+  const position = async () =>
+    (await phone.getByText(line).isVisible()) && phone.getByText(line).boundingBox()
+  for (let box = await position(); !box || box.y > 800; box = await position()) {
+    for (const text of await rowTexts()) texts.add(text)
     await phone.mouse.wheel(0, 700)
     await phone.waitForTimeout(50)
   }
-  return seen
+  return texts
 }
 
-test('a life is read by tag and to its end, also when the network fails on the way', async () => {
+test('moments can be filtered by tag and scrolled to the end, even if the network fails on the way', async () => {
   const bar = phone.locator('.list nav')
   await bar.getByText('厨房').click()
   await card(DREAM).waitFor({ state: 'detached' })
@@ -75,7 +76,7 @@ test('a life is read by tag and to its end, also when the network fails on the w
   const others = await scrollTo('没有更多了')
   expect(new Set([...first, ...others]).size).toBe(26)
 
-  // Another tag is read from its beginning, under the bar that stays where it is.
+  // Another tag starts at its first row, below the pinned bar.
   await bar.getByText('家人').click()
   await expect.poll(() => card(DREAM).isVisible()).toBe(true)
   const [barBox, cardBox] = await Promise.all([bar.boundingBox(), card(DREAM).boundingBox()])
@@ -83,7 +84,7 @@ test('a life is read by tag and to its end, also when the network fails on the w
   await bar.getByText('全部').click()
 })
 
-test('a moment is published with a topic and taken back, and shows what the neighbours see', async () => {
+test('a moment is published with a topic and made private again, and the card shows what others see', async () => {
   await choose(BREAKFAST, '发布到故事圈')
   const sheet = phone.locator('.topics')
   await sheet.getByText('一日三餐').click()
@@ -96,7 +97,7 @@ test('a moment is published with a topic and taken back, and shows what the neig
   await sheet.getByRole('button', { name: '公开' }).click()
   await sheet.waitFor({ state: 'detached' })
   await card(BREAKFAST).getByText('公开可见').waitFor()
-  expect((await storyAtNeighbours())!.topics!.map(({ name }) => name)).toEqual(['一日三餐'])
+  expect((await storyForOthers())!.topics!.map(({ name }) => name)).toEqual(['一日三餐'])
 
   await world.order('fault', { path: UPDATE, times: 1, code: 500, message: '请稍后再试' })
   await choose(BREAKFAST, '标记为私密')
@@ -105,10 +106,10 @@ test('a moment is published with a topic and taken back, and shows what the neig
   await choose(BREAKFAST, '标记为私密')
   await phone.getByText('已标记为私密').waitFor()
   await card(BREAKFAST).getByText('仅自己可见').waitFor()
-  expect(await storyAtNeighbours()).toBeUndefined()
+  expect(await storyForOthers()).toBeUndefined()
 })
 
-test('a featured moment stands above all others until it is deleted, and does not come back', async () => {
+test('a featured moment is shown above all others until it is deleted, and does not come back', async () => {
   const featured = phone.locator('.list section', { hasText: '精华故事' }).locator('article')
   await featured.filter({ hasText: DREAM }).waitFor()
   await cutNetwork(true)

@@ -5,7 +5,7 @@ import { enterPassword, onPage, signIn, startWorld, WITHOUT_BIOMETRICS } from '.
 const world = await startWorld()
 afterAll(world.end)
 
-/** As keyboards do that compose words: the digits are told once more when the field loses the focus. */
+/** Types like an input method, which sends the digits again when the field loses the focus. */
 async function compose(phone: Page, digits: string): Promise<void> {
   const devtools = await phone.context().newCDPSession(phone)
   for (let end = 1; end <= digits.length; end++) {
@@ -17,11 +17,11 @@ async function compose(phone: Page, digits: string): Promise<void> {
 const AUTH = 'pages/auth/index'
 const HOME = 'pages/home/index'
 
-test('a newcomer is let in, sets a startup password, and is known at the next start', async () => {
+test('a new user signs in, sets a startup password, and needs it at the next start', async () => {
   let phone = await world.openPhone(WITHOUT_BIOMETRICS)
   await signIn(phone, '13900000007')
   await phone.getByText('请设置6位数字启动密码').waitFor()
-  // The boxes take the focus by themselves, and a little later than they show.
+  // The boxes get the focus a moment after they appear.
   await onPage(phone, AUTH).locator('input:focus').waitFor()
   await compose(phone, '246810')
   await phone.getByText('请再次输入以确认').waitFor()

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { App, draft } from '../backend/bench'
-import { onPage, signIn, startWorld, steer, UNLOCKED } from './world'
+import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
 
 const HOME = 'pages/home/index'
 const SETTINGS = 'pages/user/settings/password'
@@ -13,23 +13,23 @@ const SETTINGS = 'pages/user/settings/password'
 const world = await startWorld()
 afterAll(world.end)
 
-test('what was changed in the last moment before the phone died holds at the next start', async () => {
-  let phone = await world.openPhone(UNLOCKED)
+test('a change made just before the phone died is still there at the next start', async () => {
+  let phone = await world.openPhone(BIOMETRICS_PASS)
   await signIn(phone, '13800000002')
   await onPage(phone, HOME).waitFor()
-  await steer(phone, 'raise', 'openPage', `/${SETTINGS}`)
+  await control(phone, 'raise', 'openPage', `/${SETTINGS}`)
   const lock = phone.getByRole('switch', { name: '启动应用密码' })
   await lock.waitFor()
-  const die = await world.prepareDeath(phone)
+  const kill = await world.prepareKill(phone)
   await lock.click()
-  await die()
+  await kill()
 
   phone = await world.openPhone()
   await onPage(phone, HOME).waitFor()
   expect(await phone.locator('.page').count()).toBe(1)
 })
 
-test('what the services have answered is there after they were killed', async () => {
+test('everything that the services have confirmed survives when they are killed', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'mivra-'))
   const port = 20_000 + (process.pid % 20_000)
   const start = async () => {
@@ -39,25 +39,25 @@ test('what the services have answered is there after they were killed', async ()
     await once(services.stdout, 'data')
     return services
   }
-  /** Writes until nobody answers, and notes the photos whose moments were answered. */
-  const write = async (app: App, answered: string[]) => {
+  /** Saves moments until the services are dead, and notes the photos of the confirmed ones. */
+  const write = async (app: App, confirmed: string[]) => {
     try {
       for (;;) {
-        const { url } = await app.upload(`photo ${answered.length}`)
+        const { url } = await app.upload(`photo ${confirmed.length}`)
         await app.ask('moment/save', draft({ media: { image_urls: [url], videos: [] } }))
-        answered.push(url)
+        confirmed.push(url)
       }
     } catch {
-      // The services are dead.
+      // The services were killed.
     }
   }
 
   let services = await start()
   const phones = ['13900000001', '13900000002', '13900000003', '13900000004']
   const apps = await Promise.all(phones.map((phone) => new App(`http://localhost:${port}`).signIn(phone)))
-  const answered: string[][] = apps.map(() => [])
-  const writers = apps.map((app, index) => write(app, answered[index]!))
-  await expect.poll(() => answered.flat().length, { timeout: 30_000 }).toBeGreaterThan(40)
+  const confirmed: string[][] = apps.map(() => [])
+  const writers = apps.map((app, index) => write(app, confirmed[index]!))
+  await expect.poll(() => confirmed.flat().length, { timeout: 30_000 }).toBeGreaterThan(40)
   services.kill('SIGKILL')
   await Promise.all(writers)
 
@@ -65,8 +65,8 @@ test('what the services have answered is there after they were killed', async ()
   for (const [index, app] of apps.entries()) {
     const { private_moments = [] } = await app.ask('search/story/keyword', { keyword: '' })
     const kept = private_moments.flatMap(({ media }) => media!.image_urls!)
-    expect(kept).toEqual(expect.arrayContaining(answered[index]!))
-    for (const [count, url] of answered[index]!.entries())
+    expect(kept).toEqual(expect.arrayContaining(confirmed[index]!))
+    for (const [count, url] of confirmed[index]!.entries())
       expect(await (await fetch(url)).text()).toBe(`photo ${count}`)
   }
   services.kill()

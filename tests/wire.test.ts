@@ -2,7 +2,7 @@ import type { Page, Request } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { App } from '../backend/bench'
 import type { LogEntry } from '../backend/records/orders'
-import { choosePassword, enterPassword, signIn, startWorld, steer, WITHOUT_BIOMETRICS } from './world'
+import { choosePassword, control, enterPassword, signIn, startWorld, WITHOUT_BIOMETRICS } from './world'
 
 const NUMBER = '13900000007'
 const PASSWORD = '246810'
@@ -12,11 +12,11 @@ const ENVELOPE = 'ciphertext,ephem_pub,nonce,salt,v'
 
 const world = await startWorld()
 let phone: Page
-/** Each call of the backend with the fields of its body, and all else that can be read without a key. */
+/** Calls to the backend with the fields of their bodies, and all other text that can be read without a key. */
 const calls: { path: string; fields: string }[] = []
 const readable: string[] = []
 
-function overhear(request: Request): void {
+function recordRequest(request: Request): void {
   const body = request.postData() ?? ''
   const [, path] = request.url().split('/varnel/v1/')
   if (path)
@@ -31,7 +31,7 @@ function overhear(request: Request): void {
 
 const log = () => world.order<LogEntry[]>('log')
 
-/** Names the calls from now on that were answered with a code. */
+/** Returns a function that lists the calls answered from now on with a code. */
 async function watchCalls() {
   const before = (await log()).length
   return async (code = 200) =>
@@ -43,13 +43,13 @@ async function watchCalls() {
 
 beforeAll(async () => {
   phone = await world.openPhone(WITHOUT_BIOMETRICS)
-  phone.on('request', overhear)
+  phone.on('request', recordRequest)
   phone.on('console', (line) => readable.push(line.text()))
   await phone.reload()
 })
 afterAll(world.end)
 
-test('from the first start to the home page only the key of the service is fetched in clear', async () => {
+test('from the first start to the home page only the request for the server key is unencrypted', async () => {
   const answered = await watchCalls()
   await signIn(phone, NUMBER)
   await choosePassword(phone, PASSWORD)
@@ -59,7 +59,7 @@ test('from the first start to the home page only the key of the service is fetch
   ])
 })
 
-test('a page of another origin gets nothing from the services, not even from their own storage', async () => {
+test('a page of another origin gets nothing from the services, even if they host it', async () => {
   const { apiOrigin, webOrigin } = world.backend
   const { headers } = await new App(apiOrigin).signIn('13800000002')
   const answered = (await log()).length
@@ -90,14 +90,14 @@ test('a page of another origin gets nothing from the services, not even from the
   await page.close()
 })
 
-test('calls that meet an expired token share one refresh, and all are answered', async () => {
+test('calls with an expired token share one refresh, and all get an answer', async () => {
   await world.order('session', { phone: NUMBER, do: 'expire' })
   await world.order('fault', { path: 'token/refresh', times: 0, hold: true })
   let answered = await watchCalls()
   await phone.reload()
   await expect.poll(() => answered()).toContain('token/refresh')
 
-  // The app ends while it waits for its new token: the next start still knows its user.
+  // The app is closed while it waits for its new token: the next start still knows the user.
   answered = await watchCalls()
   await phone.reload()
   await enterPassword(phone, PASSWORD)
@@ -108,7 +108,7 @@ test('calls that meet an expired token share one refresh, and all are answered',
   expect((await answered()).filter((path) => path === 'token/refresh')).toHaveLength(1)
 })
 
-test('a refresh that the service refuses ends the session once, with one message', async () => {
+test('a refused refresh ends the session once, with one message', async () => {
   await world.order('session', { phone: NUMBER, do: 'revoke' })
   const answered = await watchCalls()
   await phone.reload()
@@ -116,11 +116,11 @@ test('a refresh that the service refuses ends the session once, with one message
   await phone.waitForTimeout(1000)
   expect(await phone.locator('.page').count()).toBe(1)
   expect(await phone.getByText(SIGNED_OUT).count()).toBe(1)
-  expect(await steer(phone, 'records', 'toast')).toEqual([])
+  expect(await control(phone, 'records', 'toast')).toEqual([])
   expect((await answered(401)).filter((path) => path === 'token/refresh')).toHaveLength(1)
 })
 
-test('nothing of all this told a token or the password, neither on the road nor in the console', async () => {
+test('none of these requests and log lines contained a token or the password', async () => {
   const tokens = (await log()).flatMap(({ headers, body }) => [
     headers.authorization?.replace('Bearer ', ''),
     (body as { refresh_token?: string }).refresh_token,

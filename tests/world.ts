@@ -10,30 +10,30 @@ import { servedSettings } from '../scripts/served-settings'
 type Controls = typeof import('../src/kit/controls').controls
 type Behaviours = Record<string, Parameters<Controls['set']>[1]>
 
-/** Knows neither fingers nor faces: the lock rests on the startup password. */
+/** No biometrics: the lock asks for the password. */
 export const WITHOUT_BIOMETRICS: Behaviours = { 'biometrics.support': { answer: [] } }
-/** Takes every finger for its owner's. */
-export const UNLOCKED: Behaviours = { 'biometrics.authenticate': { answer: null } }
+/** Biometrics always succeed. */
+export const BIOMETRICS_PASS: Behaviours = { 'biometrics.authenticate': { answer: null } }
 
-/** Lets the phone behave as told: `steer(phone, 'raise', 'hideApp')`. */
-export const steer = <Order extends keyof Controls>(
+/** Calls `window.controls` on the phone: `control(phone, 'raise', 'hideApp')`. */
+export const control = <Method extends keyof Controls>(
   phone: Page,
-  order: Order,
-  ...details: Parameters<Controls[Order]>
+  method: Method,
+  ...details: Parameters<Controls[Method]>
 ) =>
   phone.evaluate(
-    ([order, details]) => {
+    ([method, details]) => {
       const { controls } = globalThis as unknown as {
         controls: Record<string, (...details: unknown[]) => unknown>
       }
-      return controls[order]!(...details)
+      return controls[method]!(...details)
     },
-    [order, details] as const,
+    [method, details] as const,
   )
 
 export const onPage = (phone: Page, route: string) => phone.locator(`.page[data-route="${route}"]`)
 
-/** From the first start to the lock, by SMS. */
+/** Signs in by SMS, from the first start to the lock. */
 export async function signIn(phone: Page, number: string): Promise<void> {
   await phone.getByText('同意并继续', { exact: true }).click()
   await phone.getByText('其他手机号登录').click()
@@ -43,11 +43,11 @@ export async function signIn(phone: Page, number: string): Promise<void> {
   await onPage(phone, 'pages/login/code').locator('input').fill('1234')
 }
 
-/** Into the boxes of the lock. */
+/** Types the password on the lock page. */
 export const enterPassword = (phone: Page, digits: string) =>
   onPage(phone, 'pages/auth/index').locator('input').fill(digits)
 
-/** What a first sign-in asks of somebody whose phone knows no biometrics. */
+/** Sets a startup password after the first sign-in on a phone without biometrics. */
 export async function choosePassword(phone: Page, digits: string): Promise<void> {
   for (const hint of ['请设置6位数字启动密码', '请再次输入以确认']) {
     await phone.getByText(hint).waitFor()
@@ -55,7 +55,10 @@ export async function choosePassword(phone: Page, digits: string): Promise<void>
   }
 }
 
-/** The built app, its services and any number of phones, each with a store of its own that outlives its browser. */
+/**
+ * Starts the built app and its services. Opens any number of phones, each with its own storage that survives a
+ * restart.
+ */
 export async function startWorld() {
   const folder = await mkdtemp(join(tmpdir(), 'mivra-'))
   const services = await startBackend({ port: 0, dataFolder: join(folder, 'services'), controls: true })
@@ -69,7 +72,7 @@ export async function startWorld() {
   const url = app.resolvedUrls!.local[0]!
   const phones = new Set<BrowserContext>()
 
-  /** The same name opens the same phone again; `behaviours` hold from the first moment of each of its starts. */
+  /** The same name opens the same phone again. `behaviours` apply from the start of the app. */
   async function openPhone(behaviours: Behaviours = {}, name = 'phone'): Promise<Page> {
     const context = await chromium.launchPersistentContext(join(folder, name), {
       executablePath: findChromium(),
@@ -88,8 +91,8 @@ export async function startWorld() {
     return page
   }
 
-  /** Ends the phone as an empty battery does: no program on it has a next moment. Answers the blow, ready to fall. */
-  async function prepareDeath(phone: Page): Promise<() => Promise<void>> {
+  /** Returns a function that kills the browser, like an empty battery. */
+  async function prepareKill(phone: Page): Promise<() => Promise<void>> {
     const context = phone.context()
     const devtools = await context.browser()!.newBrowserCDPSession()
     const { processInfo } = await devtools.send('SystemInfo.getProcessInfo')
@@ -101,7 +104,7 @@ export async function startWorld() {
     }
   }
 
-  /** Orders of tests to the services: faults, expired sessions, the clock. */
+  /** Controls the services: faults, expired sessions, the clock. */
   async function order<T = unknown>(path: string, body?: object): Promise<T> {
     const response = await fetch(`${services.backend.apiOrigin}/stand-in/${path}`, {
       method: body ? 'POST' : 'GET',
@@ -118,5 +121,5 @@ export async function startWorld() {
     await rm(folder, { recursive: true, force: true, maxRetries: 3 })
   }
 
-  return { openPhone, prepareDeath, order, end, url, backend: services.backend }
+  return { openPhone, prepareKill, order, end, url, backend: services.backend }
 }

@@ -1,24 +1,24 @@
-import { iconShapes, type IconWeight, linearGradient, palette, type Picture } from './kit.ts'
+import { iconShapes, type IconWeight, linearGradient, palette, type Picture } from './drawing.ts'
 
-/** The family's shapes are drawn in a box this wide. */
+/** Width of the icons' own drawing area. */
 const BOX = 256
 
-/** One icon of the family in one colour, drawn in a box of 256 x 256. */
+/** One icon in one colour, drawn in 256 x 256. */
 export function glyph(name: string, colour: string, weight: IconWeight = 'regular') {
   const stroke = weight === 'regular' ? ` stroke="${colour}"` : ''
   return `<g fill="${colour}"${stroke}>${iconShapes(name, weight)}</g>`
 }
 
-/** An outlined icon that is filled with a soft gradient. */
+/** An outlined icon with a soft gradient as fill. */
 export function tinted(name: string, line: string, [light, dark]: [string, string]) {
   const shapes = iconShapes(name, 'duotone').replaceAll('opacity="0.2"', 'fill="url(#tint)" stroke="none"')
   return linearGradient('tint', [light, dark]) + `<g fill="${line}" stroke="${line}">${shapes}</g>`
 }
 
-/** Added to the family's thin strokes: a twelfth of a small icon's width in all, relatively less in a large one. */
+/** Thickens the icons' thin lines, small icons more than large ones. */
 const thicker = (size: number) => (size > 48 ? 2 : 5)
 
-/** Shapes of a 256 box as a picture; below 1, `zoom` leaves room around them. */
+/** A picture from shapes drawn in 256 x 256. `zoom` below 1 adds a margin. */
 export function icon(size: number, shapes: string, zoom = 1): Picture {
   const scale = (size / BOX) * zoom
   const inset = (size * (1 - zoom)) / 2
@@ -34,7 +34,7 @@ export function zoomed(shapes: string, zoom: number, [x, y] = [BOX / 2, BOX / 2]
   return `<g transform="translate(${x} ${y}) scale(${zoom}) translate(${-BOX / 2} ${-BOX / 2})">${shapes}</g>`
 }
 
-/** A glyph on a round ground. */
+/** An icon on a round background. */
 export function disc(shapes: string, colours: string[], zoom = 0.56) {
   return (
     linearGradient('disc', colours) +
@@ -43,7 +43,7 @@ export function disc(shapes: string, colours: string[], zoom = 0.56) {
   )
 }
 
-/** A glyph on a ground with round corners. */
+/** An icon on a background with round corners. */
 export function tile(shapes: string, colours: string[], zoom = 0.6) {
   return (
     linearGradient('tile', colours) +
@@ -52,7 +52,7 @@ export function tile(shapes: string, colours: string[], zoom = 0.6) {
   )
 }
 
-/** The small smile that marks what is chosen. */
+/** A small curved line that marks a chosen item. */
 export function smile(colours: [string, string]): Picture {
   return {
     width: 48,

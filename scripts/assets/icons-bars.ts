@@ -1,6 +1,6 @@
-// Navigation bars, rows, ticks and marks that many pages share.
+// Icons for navigation bars, rows and ticks, used on many pages.
+import { type Assets, palette } from './drawing.ts'
 import { accentGradient, disc, glyph, icon, smile } from './icon-styles.ts'
-import { type Assets, palette } from './kit.ts'
 
 const { accent, text, white, grey, greyLight, danger } = palette
 

@@ -1,4 +1,5 @@
 // Key days: their types, cards, reminders and voice.
+import { type Assets, linearGradient, palette } from './drawing.ts'
 import {
   accentGradient,
   cyan,
@@ -10,12 +11,11 @@ import {
   tile,
   tinted,
 } from './icon-styles.ts'
-import { type Assets, linearGradient, palette } from './kit.ts'
 
 const { accent, text, white, grey, greyLight, amber, danger } = palette
 const privateAccent = palette.private
 
-/** An ordinary picture and the one that private mode shows instead. */
+/** A picture and its version for private mode. */
 function pair(
   path: string,
   draw: (colour: string, gradient: string[], tint: [string, string]) => Assets[string],

@@ -1,6 +1,6 @@
 // Moments and stories: their editor, cards, menus and search.
+import { type Assets, linearGradient, palette } from './drawing.ts'
 import { accentGradient, disc, glyph, icon, mint, tile, tinted, zoomed } from './icon-styles.ts'
-import { type Assets, linearGradient, palette } from './kit.ts'
 
 const { accent, text, white, grey, greyLight, amber, danger } = palette
 

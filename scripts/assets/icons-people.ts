@@ -1,6 +1,6 @@
 // The user, settings and heirs.
+import { type Assets, palette } from './drawing.ts'
 import { accentGradient, disc, glyph, icon, mint, tile, tinted, zoomed } from './icon-styles.ts'
-import { type Assets, palette } from './kit.ts'
 
 const { accent, text, white, amber, danger } = palette
 

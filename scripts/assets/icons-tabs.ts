@@ -1,13 +1,13 @@
-// The tabs: still at rest, outlined; chosen, filled, after a short move that ends in the same look.
+// The tabs: outlined, or filled if chosen, with a short animation that ends as the filled icon.
+import { type Assets, palette } from './drawing.ts'
 import { accentGradient, disc, glyph, icon } from './icon-styles.ts'
-import { type Assets, palette } from './kit.ts'
-import { bounce, box, circle, lottie, type Part, still, stills } from './motion.ts'
+import { bounce, box, circle, frames, lottie, type Part, pictureAt } from './motion.ts'
 
 const SIZE = 48
 const STROKE = 4
 const { white, grey } = palette
 
-/** A heart around x y, 40 wide at scale 1. */
+/** A heart centred at x y, 40 wide at scale 1. */
 function heart(x: number, y: number, scale: number) {
   const half = [
     [-8, 11, -20, 3, -20, -7],
@@ -37,7 +37,7 @@ const lands = (moment: number) => {
 }
 
 interface Tab {
-  rest: Part[]
+  idle: Part[]
   chosen: Part[]
 }
 
@@ -45,7 +45,7 @@ const line = (shape: string): Part => ({ shape, paint: grey, stroke: STROKE })
 
 const tabs: Record<string, Tab> = {
   varnel: {
-    rest: [
+    idle: [
       line(
         'M24 14.4C21 11.2 16.2 10 9.6 10C7.6 10 6 11.6 6 13.600L6 32.400C6 34.400 7.6 36 9.600 36C16 36 21 36.800 24 40',
       ),
@@ -76,7 +76,7 @@ const tabs: Record<string, Tab> = {
     ],
   },
   day: {
-    rest: [
+    idle: [
       line(box(7, 10, 34, 32, 8)),
       line('M16 6L16 12M32 6L32 12'),
       { shape: heart(24, 27, 0.36), paint: grey },
@@ -88,7 +88,7 @@ const tabs: Record<string, Tab> = {
     ],
   },
   find: {
-    rest: [line(circle(24, 24, 18)), { shape: needle, paint: grey }, { ...line(needle), stroke: 1.6 }],
+    idle: [line(circle(24, 24, 18)), { shape: needle, paint: grey }, { ...line(needle), stroke: 1.6 }],
     chosen: [
       { shape: circle(24, 24, 20), paint: accentGradient, moves: lands },
       ...[undefined, 2.4].map((stroke): Part => ({
@@ -101,7 +101,7 @@ const tabs: Record<string, Tab> = {
     ],
   },
   me: {
-    rest: [line(circle(24, 15.5, 8.5)), line('M7 41C8.500 34 15 30.500 24 30.500C33 30.500 39.500 34 41 41')],
+    idle: [line(circle(24, 15.5, 8.5)), line('M7 41C8.500 34 15 30.500 24 30.500C33 30.500 39.500 34 41 41')],
     chosen: [
       {
         shape:
@@ -126,15 +126,15 @@ const tabs: Record<string, Tab> = {
   },
 }
 
-const tabPictures = Object.entries(tabs).map(([name, { rest, chosen }]) => ({
-  [`tabbar/home_tab_${name}_unselect.png`]: { width: SIZE, height: SIZE, svg: still(rest, SIZE) },
-  [`tabbar/home_tab_${name}_select.png`]: { width: SIZE, height: SIZE, svg: still(chosen, SIZE) },
+const tabPictures = Object.entries(tabs).map(([name, { idle, chosen }]) => ({
+  [`tabbar/home_tab_${name}_unselect.png`]: { width: SIZE, height: SIZE, svg: pictureAt(idle, SIZE) },
+  [`tabbar/home_tab_${name}_select.png`]: { width: SIZE, height: SIZE, svg: pictureAt(chosen, SIZE) },
   [`tabbar/anim/home_tab_${name}.json`]: { json: lottie(chosen, SIZE) },
 }))
 
 const demo = tabs.varnel!.chosen
 const PAUSE = 60
-const frames = stills(demo, SIZE, PAUSE).map(
+const demoFrames = frames(demo, SIZE, PAUSE).map(
   (svg) => `<rect width="100%" height="100%" fill="${white}"/>${svg}`,
 )
 const add = icon(104, disc(glyph('plus', white, 'bold'), accentGradient, 0.52))
@@ -148,7 +148,13 @@ export const tabBar: Assets = Object.assign(
       disc(glyph('calendar-plus', white, 'bold'), accentGradient, 0.54),
     ),
     'tabbar/home_tab_lottie.json': { json: lottie(demo, SIZE, PAUSE) },
-    'tabbar/anim/home_tab_anim_home.gif': { width: SIZE, height: SIZE, density: 6, frames, delay: 33 },
+    'tabbar/anim/home_tab_anim_home.gif': {
+      width: SIZE,
+      height: SIZE,
+      density: 6,
+      frames: demoFrames,
+      delay: 33,
+    },
   },
   ...tabPictures,
 )

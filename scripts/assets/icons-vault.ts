@@ -1,6 +1,6 @@
 // The vault: deep blue, with cyan glints.
+import { type Assets, linearGradient, palette } from './drawing.ts'
 import { cyan, glyph, icon, tile, tinted, vaultGradient, zoomed } from './icon-styles.ts'
-import { type Assets, linearGradient, palette } from './kit.ts'
 
 const { vault: blue, glint, white, grey, text } = palette
 

@@ -4,7 +4,7 @@ import { Resvg } from '@resvg/resvg-js'
 import { mkdir, readdir, stat, writeFile } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path'
 import sharp from 'sharp'
-import type { Assets, Film, Picture } from './kit.ts'
+import type { AnimatedPicture, Assets, Picture } from './drawing.ts'
 import { showSheet } from './sheet.ts'
 
 const sources = import.meta.dirname
@@ -25,9 +25,9 @@ console.log(`${chosen.length} of ${files.length} files made, ${total} KB in all`
 
 if (args.includes('--sheet')) console.log(`Contact sheet: ${await showSheet(target, chosen.sort(), assets)}`)
 
-const strangers = files.filter((path) => !(path in assets))
-if (strangers.length) {
-  console.error(`No source makes these files of public/static:\n${strangers.join('\n')}`)
+const filesWithoutSource = files.filter((path) => !(path in assets))
+if (filesWithoutSource.length) {
+  console.error(`No source makes these files of public/static:\n${filesWithoutSource.join('\n')}`)
   process.exitCode = 1
 }
 
@@ -47,7 +47,7 @@ async function loadAssets() {
 
 async function make(asset: Assets[string]) {
   if ('json' in asset) return JSON.stringify(asset.json)
-  if ('frames' in asset) return makeFilm(asset)
+  if ('frames' in asset) return makeGif(asset)
   return sharp(render(asset))
     .png(
       asset.lossless
@@ -57,16 +57,16 @@ async function make(asset: Assets[string]) {
     .toBuffer()
 }
 
-function makeFilm(film: Film) {
+function makeGif(picture: AnimatedPicture) {
   return sharp(
-    film.frames.map((svg) => render({ ...film, svg })),
+    picture.frames.map((svg) => render({ ...picture, svg })),
     { join: { animated: true } },
   )
-    .gif({ delay: film.frames.map(() => film.delay), loop: 0, effort: 10 })
+    .gif({ delay: picture.frames.map(() => picture.delay), loop: 0, effort: 10 })
     .toBuffer()
 }
 
-/** 1 lu is half a CSS pixel on a phone 375 wide. */
+/** 1 lu is half a CSS pixel on a phone 375 px wide. */
 function render({ width, height, svg, density = 3 }: Picture) {
   const frame = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}">${svg}</svg>`
   const pixels = Math.round((width / 2) * density)

@@ -1,11 +1,11 @@
-import { linearGradient, palette, radialGradient } from './kit.ts'
+import { linearGradient, palette, radialGradient } from './drawing.ts'
 
 export type Mood = 'awake' | 'happy' | 'asleep'
 
 const deep = '#0b7f6b'
 const pupil = '#143a3d'
 
-/** Fills that every drawing with the dragon needs once. */
+/** Gradients for the dragon. Every drawing with a dragon must include them once. */
 export const dragonFills =
   radialGradient('dragon', ['#a9f7e4', '#3fdcbd', palette.accent, '#10b596'], [0.32, 0.2, 0.95]) +
   linearGradient('horn', ['#ffe2ad', palette.amber]) +
@@ -23,12 +23,12 @@ function eyeLine(path: string) {
   return `<path d="${path}" fill="none" stroke="${pupil}" stroke-width="4" stroke-linecap="round"/>`
 }
 
-/** Both halves of something that the dragon has twice, drawn for its left. */
+/** Draws a shape and its mirror image. */
 function pair(half: string) {
   return `${half}<g transform="scale(-1 1)">${half}</g>`
 }
 
-/** The head around 0 0: 110 wide without its ears, from -66 to 45 high. */
+/** The head, centred at 0 0: 110 wide without ears, from -66 to 45 high. */
 export function dragonHead(mood: Mood = 'awake') {
   return (
     pair(
@@ -50,7 +50,7 @@ export function dragonHead(mood: Mood = 'awake') {
   )
 }
 
-/** The whole dragon, sitting: its head around 0 0, its feet at 112. */
+/** The sitting dragon: its head at 0 0, its feet at 112. */
 export function dragon(mood: Mood = 'awake') {
   return (
     `<path d="M20 100C54 108 80 98 78 76" fill="none" stroke="#14bd9c" stroke-width="15" stroke-linecap="round"/>` +

@@ -1,8 +1,8 @@
-import { linearGradient } from './kit.ts'
+import { linearGradient } from './drawing.ts'
 
-// A drawing whose parts move in, once: as a picture of any moment and as a Lottie animation.
+// A drawing with moving parts, as a picture of any moment and as a Lottie animation.
 
-/** Where a part is at a moment; what is left out is as drawn. */
+/** Position of a part at a moment. Missing fields: as drawn. */
 export interface Pose {
   scale?: [number, number]
   turn?: number
@@ -10,15 +10,15 @@ export interface Pose {
 }
 
 export interface Part {
-  /** A path of absolute M, L, C and Z. */
+  /** An SVG path with absolute M, L, C and Z. */
   shape: string
-  /** One colour, or the three of a gradient over the whole drawing. */
+  /** One colour, or the three colours of a gradient over the whole drawing. */
   paint: string | string[]
-  /** Width of a stroke with round ends, which takes the place of the fill. */
+  /** Draws a line of this width with round ends instead of a fill. */
   stroke?: number
-  /** The point that it turns and grows around. */
+  /** Centre of rotation and scaling. */
   pivot?: [number, number]
-  /** Its pose at a moment from 0 to 1, where it stands as drawn. */
+  /** The pose at a moment from 0 to 1. At 1 it is as drawn. */
   moves?: (moment: number) => Pose
 }
 
@@ -26,13 +26,13 @@ const FRAMES = 36
 const FRAMES_PER_SECOND = 60
 const FRAMES_PER_KEY = 2
 
-/** The time between two moments of the whole, overshooting a little before it comes to rest. */
+/** Progress between two moments, going slightly beyond 1 before it ends at 1. */
 export function bounce(moment: number, from = 0, to = 1) {
   const left = 1 - Math.min(1, Math.max(0, (moment - from) / (to - from)))
   return 1 - 2.7 * left ** 3 + 1.7 * left ** 2
 }
 
-/** A box with round corners, as a path. */
+/** A rectangle with round corners, as a path. */
 export function box(x: number, y: number, width: number, height: number, radius: number) {
   const [right, foot, bow] = [x + width, y + height, radius * 0.4477]
   return (
@@ -47,8 +47,8 @@ export function circle(x: number, y: number, radius: number) {
   return box(x - radius, y - radius, radius * 2, radius * 2, radius)
 }
 
-/** The drawing at a moment, in a box of `size`. */
-export function still(parts: Part[], size: number, moment = 1) {
+/** The drawing at a moment, in a square of `size`. */
+export function pictureAt(parts: Part[], size: number, moment = 1) {
   const drawn = parts.map(({ shape, paint, stroke, pivot: [x, y] = [size / 2, size / 2], moves }, i) => {
     const { scale = [1, 1], turn = 0, shift = [0, 0] } = moves?.(moment) ?? {}
     const transform = `translate(${x + shift[0]} ${y + shift[1]}) rotate(${turn}) scale(${scale.join()}) translate(${-x} ${-y})`
@@ -65,14 +65,14 @@ export function still(parts: Part[], size: number, moment = 1) {
   return drawn.join('')
 }
 
-/** The drawings of a film with 30 pictures a second; `pause` is told in frames. */
-export function stills(parts: Part[], size: number, pause = 0) {
+/** The frames of an animation with 30 pictures per second. `pause` is a number of frames. */
+export function frames(parts: Part[], size: number, pause = 0) {
   const keys = FRAMES / FRAMES_PER_KEY
   const count = keys + 1 + pause / FRAMES_PER_KEY
-  return Array.from({ length: count }, (_, key) => still(parts, size, Math.min(1, key / keys)))
+  return Array.from({ length: count }, (_, key) => pictureAt(parts, size, Math.min(1, key / keys)))
 }
 
-/** The same as a Lottie animation of 600 ms that ends as drawn; one that repeats wants a pause. */
+/** A Lottie animation of 600 ms that ends as drawn. Use `pause` if it repeats. */
 export function lottie(parts: Part[], size: number, pause = 0) {
   const end = FRAMES + 1 + pause
   const layers = parts.map((part) => {
@@ -93,7 +93,7 @@ export function lottie(parts: Part[], size: number, pause = 0) {
       shapes: [{ ty: 'gr', it: [...outlines(part.shape), lottiePaint(part, size), unmoved] }],
     }
   })
-  // The first layer of a Lottie file lies on top.
+  // In a Lottie file the first layer is on top.
   return {
     v: '5.7.0',
     fr: FRAMES_PER_SECOND,
@@ -153,7 +153,7 @@ function channels(colour: string) {
   return [1, 3, 5].map((at) => Math.round((parseInt(colour.slice(at, at + 2), 16) / 255) * 1000) / 1000)
 }
 
-/** Each outline with its points and, measured from them, the handles of the curves that come in and go out. */
+/** Converts a path to Lottie: points, and the handles of their curves relative to the points. */
 function outlines(path: string) {
   return path.split(/(?=M)/).map((outline) => {
     const [points, into, out]: [number[][], number[][], number[][]] = [[], [], []]

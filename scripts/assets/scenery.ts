@@ -1,4 +1,4 @@
-/** A soft round light that fades to nothing at its edge. */
+/** A soft round light. */
 export function glow(x: number, y: number, radius: number, colour: string, opacity = 1) {
   const id = `glow${colour.slice(1)}`
   const stops = [1, 0.82, 0.5, 0.2, 0.05, 0].map(
@@ -10,7 +10,7 @@ export function glow(x: number, y: number, radius: number, colour: string, opaci
   )
 }
 
-/** A glint with four soft points. */
+/** A small star with four points. */
 export function glint(x: number, y: number, size: number, colour = '#fff', opacity = 1) {
   const s = size
   const waist = size * 0.16
@@ -20,7 +20,7 @@ export function glint(x: number, y: number, size: number, colour = '#fff', opaci
   )
 }
 
-/** A cloud with a flat foot: 120 wide at scale 1, its foot around x y. */
+/** A cloud with a flat bottom at x y, 120 wide at scale 1. */
 export function cloud(x: number, y: number, scale: number, colour = '#fff', opacity = 1) {
   return (
     `<path transform="translate(${x} ${y}) scale(${scale})" fill="${colour}" fill-opacity="${opacity}" ` +
@@ -28,7 +28,7 @@ export function cloud(x: number, y: number, scale: number, colour = '#fff', opac
   )
 }
 
-/** A heart around x y, `size` wide. */
+/** A heart centred at x y, `size` wide. */
 export function heart(x: number, y: number, size: number, colour: string, opacity = 1) {
   return (
     `<path transform="translate(${x} ${y}) scale(${size / 40})" fill="${colour}" fill-opacity="${opacity}" ` +
@@ -36,7 +36,7 @@ export function heart(x: number, y: number, size: number, colour: string, opacit
   )
 }
 
-/** The soft shadow of a shape whose fill is told by the shape itself; light falls from the upper left. */
+/** A soft shadow. The shape sets its colour. Light comes from the top left. */
 export function shadow(shape: string, blur = 9, [x, y] = [4, 12]) {
   return (
     `<filter id="soft${blur}" x="-30%" y="-30%" width="160%" height="160%"><feGaussianBlur stdDeviation="${blur}"/></filter>` +
@@ -48,7 +48,7 @@ export function at(x: number, y: number, scale: number, shapes: string, turn = 0
   return `<g transform="translate(${x} ${y}) rotate(${turn}) scale(${scale})">${shapes}</g>`
 }
 
-/** What is drawn fades out towards the foot (or, upside down, towards the head) of the picture. */
+/** Fades shapes out towards the bottom of the picture, or towards the top if `from` is larger than `to`. */
 export function fadeOut(shapes: string, [from, to]: [number, number], height: number) {
   return (
     `<linearGradient id="fade" gradientUnits="userSpaceOnUse" x1="0" y1="${from}" x2="0" y2="${to}">` +

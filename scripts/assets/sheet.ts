@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { chromium } from 'playwright-core'
 import { findChromium } from '../chromium.mjs'
-import type { Assets } from './kit.ts'
+import type { Assets } from './drawing.ts'
 
 const style = `
 body { margin: 16px; width: 1200px; font: 9px/1.2 sans-serif; color: #667; background: #f2f4f5 }
@@ -12,10 +12,10 @@ h2 { font-size: 14px; margin: 20px 0 8px }
 section { display: flex; flex-wrap: wrap; gap: 10px; align-items: flex-end }
 figure { margin: 0; min-width: 72px; max-width: 375px; overflow-wrap: anywhere }
 img { display: block; margin-bottom: 4px }
-/* White pictures need a dark ground to be seen. */
+/* White pictures need a dark background. */
 .dark img { background: #456 }`
 
-/** All pictures at their true size on one page, in a new temporary folder; answers its path. */
+/** Shows all pictures in their real size on one page, in a new temporary folder. Returns its path. */
 export async function showSheet(root: string, paths: string[], assets: Assets) {
   const pictures = paths.filter((path) => !path.endsWith('.json'))
   const folders = [...new Set(pictures.map((path) => dirname(path)))]

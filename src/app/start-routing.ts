@@ -12,13 +12,13 @@ import {
 import { isBackgroundAuthEnabled } from '@/utils/session/startup-password'
 import { happenedWithin } from '@/utils/time-window'
 
-const ROUTING_LIFE = 3000
+const ROUTING_TIME = 3000
 
 const isLaunchPageOnTop = () => pageList().at(-1)?.route === 'pages/launch/index'
 
-/** The mark ends when the launch page has gone, or when it has waited long enough. */
+/** Clears the mark if the launch page was closed or has waited long enough. */
 export function clearRoutingMark(): void {
-  if (!isLaunchPageOnTop() || !happenedWithin(ROUTING_LIFE, routingSince())) clearRouting()
+  if (!isLaunchPageOnTop() || !happenedWithin(ROUTING_TIME, routingSince())) clearRouting()
 }
 
 function hasStoredToken(): boolean {
@@ -27,8 +27,8 @@ function hasStoredToken(): boolean {
 }
 
 /**
- * Leads a stored session past the launch page: to the lock, to the home page, or back to the page from which the app
- * had sent the person to the system's settings. The launch page steps aside meanwhile.
+ * Opens the first page for a stored session: the lock, the home page, or the page that the user left for the system's
+ * settings. The launch page waits meanwhile.
  */
 export function routeFromLaunch(): void {
   if (!isLaunchPageOnTop() || !hasStoredToken()) return
@@ -43,7 +43,7 @@ export function routeFromLaunch(): void {
       clearLaunchPageActive()
       if (isLocked) return
       forgetSavedRoute()
-      // No other page would lift the splash screen.
+      // No other page closes the splash screen.
       closeSplash()
     },
     fail: clearRouting,

@@ -28,8 +28,8 @@ const go = (navigate: (options: { url: string; complete: () => void }) => void, 
   new Promise<void>((complete) => navigate({ url, complete }))
 const routes = () => pageList().map(({ route }) => route)
 const top = () => routes().at(-1)
-/** Every window of grace is over. */
-const later = () => vi.advanceTimersByTime(2000)
+/** Lets all time limits expire. */
+const expireTimeLimits = () => vi.advanceTimersByTime(2000)
 
 let lock: ReturnType<typeof useAppLock>
 
@@ -53,7 +53,7 @@ afterAll(() => void vi.useRealTimers())
 beforeEach(async () => {
   controls.reset()
   storage.keys().forEach(storage.remove)
-  showFinger({ silent: true })
+  setBiometricResult({ silent: true })
   bus.emit('auth:success')
   await go(reLaunch, '/home')
   resetNavigationLock('app')
@@ -64,11 +64,14 @@ beforeEach(async () => {
   state.setPermissionPromptActive(false)
   state.clearSkipNextHideClearToken()
   useSafeVaultStore().setSafeBoxToken('vault')
-  later()
+  expireTimeLimits()
 })
 
-/** Leaves and comes back, after `slept` ms that only the date counts; answers whether the app asked for a proof. */
-async function trip(slept = 0): Promise<boolean> {
+/**
+ * Leaves the app and returns. `slept` ms pass only on the date's clock. Returns whether the app asked for
+ * authentication.
+ */
+async function leaveAndReturn(slept = 0): Promise<boolean> {
   controls.raise('hideApp')
   vi.setSystemTime(Date.now() + slept)
   controls.raise('showApp')
@@ -76,20 +79,20 @@ async function trip(slept = 0): Promise<boolean> {
   return top() === AUTH
 }
 
-/** How the phone's own prompt ends. */
-const showFinger = (behaviour: Behaviour) => controls.set('biometric-auth.authenticate', behaviour)
+/** Sets the result of the phone's biometric prompt. */
+const setBiometricResult = (behaviour: Behaviour) => controls.set('biometric-auth.authenticate', behaviour)
 
 const openPicker = () => useAppLockStore().setPicking(true)
 const unlock = () => void bus.emit('auth:success')
 const HOUR = 3_600_000
 
 const trips: [name: string, before: () => void, asks: boolean, vaultStaysOpen: boolean, slept?: number][] = [
-  ['a plain trip', () => {}, true, true],
+  ['a return', () => {}, true, true],
   ['with the lock switched off', () => setBackgroundAuthEnabled(false), false, false],
-  ['with its switch forgotten', () => storage.set(SWITCH, null as never), true, true],
+  ['with an unreadable lock setting', () => storage.set(SWITCH, null as never), true, true],
   ['announced by a page', () => bus.emit('resume-auth:suppress-once'), false, true],
   ['right after unlocking', unlock, false, true],
-  ['after unlocking, with the date set back', () => (unlock(), later()), true, true, -HOUR],
+  ['after unlocking, with the date set back', () => (unlock(), expireTimeLimits()), true, true, -HOUR],
   ['to a picker', openPicker, false, true],
   ['to a picker, for an hour', openPicker, true, true, HOUR],
   ['to a permission prompt', beginPrompt, false, true],
@@ -98,11 +101,11 @@ const trips: [name: string, before: () => void, asks: boolean, vaultStaysOpen: b
 
 test.each(trips)('%s', async (_, before, asks, vaultStaysOpen, slept) => {
   before()
-  expect(await trip(slept)).toBe(asks)
+  expect(await leaveAndReturn(slept)).toBe(asks)
   expect(getSafeBoxToken() !== '').toBe(vaultStaysOpen)
 })
 
-test('a prompt that ends hours later excuses no return', async () => {
+test('after a prompt that lasted for hours the return is locked', async () => {
   beginPrompt()
   controls.raise('hideApp')
   vi.setSystemTime(Date.now() + HOUR)
@@ -111,37 +114,37 @@ test('a prompt that ends hours later excuses no return', async () => {
   await expect.poll(top).toBe(AUTH)
 })
 
-test('a picker keeps the vault open for its own trip only', async () => {
+test('a picker keeps the vault open only until the return', async () => {
   setBackgroundAuthEnabled(false)
   useAppLockStore().markSkipNextHideClearToken()
-  await trip()
+  await leaveAndReturn()
   expect(getSafeBoxToken()).toBe('vault')
-  later()
-  await trip()
+  expireTimeLimits()
+  await leaveAndReturn()
   expect(getSafeBoxToken()).toBe('')
 })
 
-test('the lock comes although another navigation was under way, and although its own failed', async () => {
+test('the lock opens even if another navigation is running or its own navigation fails', async () => {
   guardedNavigateTo({ url: '/pages/search/index', scope: 'app' })
   controls.set('pages.navigateTo', { fails: 'navigateTo:fail' })
-  expect(await trip()).toBe(false)
+  expect(await leaveAndReturn()).toBe(false)
   controls.reset()
-  later()
+  expireTimeLimits()
   await expect.poll(top, { timeout: 3000 }).toBe(AUTH)
 })
 
-test('a notification card does not hide that a proof is due', async () => {
+test('a notification card does not unlock the app', async () => {
   await go(navigateTo, `/${CARD}`)
-  expect(await trip()).toBe(false)
+  expect(await leaveAndReturn()).toBe(false)
   expect(lock.isLocked.value).toBe(true)
   await go(navigateBack)
   await expect.poll(top).toBe(AUTH)
 })
 
-test('what lies over the pages is taken away, and nothing is laid there while the app is locked', async () => {
+test('locking closes everything above the pages, and nothing opens there while the app is locked', async () => {
   const answer = showModal({ title: 'delete it?' })
   showLoading({ title: 'deleting it', mask: true })
-  await trip()
+  await leaveAndReturn()
   expect(document.body.matches('.van-toast--unclickable')).toBe(false)
   expect(await answer).toEqual({ confirm: false, cancel: true })
   expect(await showModal({ title: 'delete it?' })).toEqual({ confirm: false, cancel: true })
@@ -152,102 +155,102 @@ test('what lies over the pages is taken away, and nothing is laid there while th
   expect(getComputedStyle(document.querySelector('.page:last-child')!).pointerEvents).toBe('auto')
 })
 
-test('nothing opens over the lock, nor over the page that replaces a forgotten password', async () => {
-  await trip()
+test('no page opens above the lock or above the page for a forgotten password', async () => {
+  await leaveAndReturn()
   await go(navigateTo, `/${RESET}`)
-  later()
-  await trip()
+  expireTimeLimits()
+  await leaveAndReturn()
   await go(navigateTo, '/pages/search/index')
   await go(redirectTo, '/pages/search/index')
   await go(reLaunch, '/home')
   expect(routes()).toEqual(['home', AUTH, RESET])
 })
 
-const answers: [ending: string, answer: Behaviour, opens: boolean][] = [
-  ['a stranger’s finger', { answer: { success: false, code: 0 } }, false],
+const answers: [name: string, answer: Behaviour, unlocks: boolean][] = [
+  ['a wrong finger', { answer: { success: false, code: 0 } }, false],
   ['a cancelled prompt', { answer: { success: false, cancelled: true } }, false],
-  ['too many fingers', { answer: { success: false, code: 7 } }, false],
-  ['an answer of nothing', { answer: null }, false],
-  ['the owner’s finger', { answer: { success: true } }, true],
+  ['too many attempts', { answer: { success: false, code: 7 } }, false],
+  ['an empty answer', { answer: null }, false],
+  ['the right finger', { answer: { success: true } }, true],
 ]
 
-test.each(answers)('%s', async (_, answer, opens) => {
-  showFinger(answer)
-  await trip()
+test.each(answers)('%s', async (_, answer, unlocks) => {
+  setBiometricResult(answer)
+  await leaveAndReturn()
   await pause(50)
-  expect(lock.isLocked.value).toBe(!opens)
-  await expect.poll(top).toBe(opens ? 'home' : AUTH)
-  // Locked out or refused, the owner tries again when he comes back.
-  showFinger({ answer: { success: true } })
-  later()
-  await trip()
+  expect(lock.isLocked.value).toBe(!unlocks)
+  await expect.poll(top).toBe(unlocks ? 'home' : AUTH)
+  // After any failure the user can try again at the next return.
+  setBiometricResult({ answer: { success: true } })
+  expireTimeLimits()
+  await leaveAndReturn()
   await expect.poll(() => lock.isLocked.value).toBe(false)
 })
 
-test('a prompt that was given up opens nothing when it is answered at last', async () => {
-  showFinger({ delay: 200, answer: { success: true } })
-  await trip()
+test('a late answer to a cancelled prompt does not unlock the app', async () => {
+  setBiometricResult({ delay: 200, answer: { success: true } })
+  await leaveAndReturn()
   vi.advanceTimersByTime(6000)
   document.querySelector<HTMLElement>('.auth')!.click()
   await pause(300)
   expect(lock.isLocked.value).toBe(true)
 })
 
-test('whoever finds a phone whose fingers fail can choose no new password', async () => {
-  showFinger({ answer: { success: true } })
-  await trip()
+test('if biometrics stop working, a new password needs an SMS code', async () => {
+  setBiometricResult({ answer: { success: true } })
+  await leaveAndReturn()
   await expect.poll(top).toBe('home')
   controls.set('biometrics.support', { answer: [] })
-  later()
-  await trip()
+  expireTimeLimits()
+  await leaveAndReturn()
   await expect.poll(top).toBe(RESET)
 })
 
-test('one slow answer of the phone costs the owner no text message', async () => {
+test('one missing answer of the phone does not lead to an SMS code', async () => {
   storage.set('varnel:settings:biometric_proven:owner', 'true')
   const QUERY = 'biometric-auth.checkBiometricAvailability'
   controls.set(QUERY, { silent: true })
-  await trip()
+  await leaveAndReturn()
   controls.reset(QUERY)
-  showFinger({ answer: { success: true } })
+  setBiometricResult({ answer: { success: true } })
   await expect.poll(top, { timeout: 3000 }).toBe('home')
 })
 
-test('a proof that has led nowhere yet is used up by the next return', async () => {
+test('an unlock whose navigation failed is not valid for the next return', async () => {
   await go(reLaunch, `/${AUTH}`)
   controls.set('pages.reLaunch', { fails: 'reLaunch:fail' })
-  showFinger({ answer: { success: true } })
-  later()
-  await trip()
+  setBiometricResult({ answer: { success: true } })
+  expireTimeLimits()
+  await leaveAndReturn()
   expect([lock.isLocked.value, top()]).toEqual([false, AUTH])
   controls.reset('pages.reLaunch')
-  showFinger({ answer: { success: false } })
-  later()
-  await trip()
+  setBiometricResult({ answer: { success: false } })
+  expireTimeLimits()
+  await leaveAndReturn()
   expect([lock.isLocked.value, top()]).toEqual([true, AUTH])
-  showFinger({ answer: { success: true } })
-  later()
-  await trip()
+  setBiometricResult({ answer: { success: true } })
+  expireTimeLimits()
+  await leaveAndReturn()
   await expect.poll(top).toBe('pages/home/index')
 })
 
-test('nobody chooses a password while it is unknown whose session it is', async () => {
+test('no password can be set while the user is unknown', async () => {
   controls.set('biometrics.support', { answer: [] })
   useUserStore().userInfo = null
-  await trip()
+  await leaveAndReturn()
   await expect.poll(() => document.querySelector('[role=status]')?.textContent).toContain('轻触可重试')
   expect(document.querySelector('.sheet')).toBeNull()
 })
 
-test('a form of the private mode does not stay in place of the lock', async () => {
+test('the private mode page does not replace the lock', async () => {
   controls.set('biometrics.support', { answer: [] })
   await go(navigateTo, `/${AUTH}?from=private_mode`)
-  await trip()
+  await leaveAndReturn()
   await expect.poll(() => pageList().map(({ query }) => query.from)).toEqual([undefined, 'resume'])
 })
 
-test('a session that ends behind the lock leaves none to the next one', async () => {
-  await trip()
+test('a session that ends while locked does not lock the next one', async () => {
+  await leaveAndReturn()
   useUserStore().logout()
   await pause(0)
   expect(lock.isLocked.value).toBe(true)

@@ -8,17 +8,17 @@ import { useAppLockStore } from '@/store/modules/app-lock'
 import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
 import { pageUrl, type Route } from '@/utils/navigation'
-import { insist } from '@/utils/navigation/insist'
+import { retryUntilAccepted } from '@/utils/navigation/retry-until-accepted'
 import { isBackgroundAuthEnabled } from '@/utils/session/startup-password'
 import { timeWindow } from '@/utils/time-window'
 
 declare module '@/kit/bus' {
   interface BusEvents {
-    /** A page left for a picker of its own: its return asks for no lock. */
+    /** The next return isn't locked: the page itself opened a picker. */
     'resume-auth:suppress-once': void
-    /** A page wants the lock now, if one is due. */
+    /** Locks the app now, like a return would. */
     'resume-auth:request': void
-    /** Somebody has proved that he is the owner. */
+    /** The user has unlocked the app. */
     'auth:success': void
     'private-mode-auth:success': void
     'app:enter-foreground': void
@@ -26,67 +26,67 @@ declare module '@/kit/bus' {
   }
 }
 
-const GRACE = 1500
+const GRACE_TIME = 1500
 
-/** What may be seen without a proof. Nothing on these pages is private but what the person himself has typed. */
-const OPEN_TO_ALL: Route[] = [
+/** Pages that can be seen without unlocking. They show nothing private except what the user has typed. */
+const PUBLIC_PAGES: Route[] = [
   'pages/auth/index',
-  // Replaces a forgotten startup password, by a code sent to the owner's number.
+  // Replaces a forgotten startup password, with an SMS code.
   'pages/user/settings/reset-password',
   'pages/common/notification',
-  // A session begins on these; they lead to the lock by themselves.
+  // For signing in; they open the lock themselves.
   'pages/launch/index',
   'pages/login/phone',
   'pages/login/code',
   'pages/login/one-click',
 ]
-const isOpenToAll = (route: string) => OPEN_TO_ALL.includes(route as Route)
+const isPublicPage = (route: string) => PUBLIC_PAGES.includes(route as Route)
 /** Before the first page opens the splash screen covers everything. */
 const topRoute = () => pageList().at(-1)?.route ?? 'pages/launch/index'
 
 /**
- * The app lock. Whether the app is locked is one fact, `isLocked`, and all else follows from it:
+ * The app lock. `isLocked` says whether the app is locked, and everything else depends on it:
  *
- * - It becomes true when a run starts with a session, and at each return that `returnsFreely` does not excuse.
- * - Only a proof or the end of the session makes it false.
- * - While it is true, all pages but those open to all are hidden and take no taps, no other page opens, nothing is
- *   laid over the pages, and the authentication page is opened whenever none of the open ones is on top.
+ * - It becomes true when the app starts with a session, and at each return that is not in `unlockedReturns`.
+ * - Only unlocking or the end of the session makes it false.
+ * - While it is true, all pages except `PUBLIC_PAGES` are hidden and take no taps, no other page, dialog or viewer
+ *   opens, and the authentication page opens whenever no public page is on top.
  */
 export function useAppLock() {
   const user = useUserStore()
   const lock = useAppLockStore()
   const vault = useSafeVaultStore()
 
-  const announcedTrip = timeWindow(GRACE)
-  const justUnlocked = timeWindow(GRACE)
-  const pickerTrip = timeWindow(GRACE)
+  const announcedReturn = timeWindow(GRACE_TIME)
+  const justUnlocked = timeWindow(GRACE_TIME)
+  const pickerReturn = timeWindow(GRACE_TIME)
 
   const isLocked = computed(() => lock.isResumeAuthActive)
-  const isSwitchedOn = () => user.token !== '' && isBackgroundAuthEnabled()
+  const isEnabled = () => user.token !== '' && isBackgroundAuthEnabled()
 
-  /** The first line that holds decides, here and below. */
-  const returnsFreely: [trip: string, applies: () => boolean][] = [
-    ['announced by a page', announcedTrip.isOpen],
+  /** The first entry that applies decides, here and below. */
+  const unlockedReturns: [reason: string, applies: () => boolean][] = [
+    ['announced by a page', announcedReturn.isOpen],
     ['unlocked a moment ago', justUnlocked.isOpen],
     ['to a permission prompt or the settings', consumePermissionSettingsReturn],
     ['to a picker', lock.isPickerTrip],
   ]
 
-  /** Whoever sends the app away closes the vault, too. */
-  const keepsVaultOpen: [trip: string, applies: () => boolean][] = [
-    ['behind the lock', () => isLocked.value],
+  /** When the user leaves the app the vault closes, unless one of these applies. */
+  const keepsVaultOpen: [reason: string, applies: () => boolean][] = [
+    ['the app is locked', () => isLocked.value],
     ['to a permission prompt', () => lock.isPermissionPromptActive],
-    ['to a picker, told a moment ago', pickerTrip.isOpen],
-    ['to a picker', consumePickerTrip],
-    ['guarded by the lock on return', isSwitchedOn],
+    ['to a picker, a moment ago', pickerReturn.isOpen],
+    ['to a picker', consumePickerReturn],
+    ['the return will be locked', isEnabled],
   ]
 
   function onReturn(): void {
-    if (!returnsFreely.some(([, applies]) => applies())) lockUp()
+    if (!unlockedReturns.some(([, applies]) => applies())) lockApp()
   }
 
-  function lockUp(): void {
-    if (isLocked.value || !isSwitchedOn()) return
+  function lockApp(): void {
+    if (isLocked.value || !isEnabled()) return
     lock.setResumeAuthActive(true)
     user.setUnlocked(false)
     closeLayers()
@@ -96,9 +96,9 @@ export function useAppLock() {
 
   const unlock = () => lock.setResumeAuthActive(false)
 
-  lockUp()
+  lockApp()
   bus.on('resume-auth:request', onReturn)
-  bus.on('resume-auth:suppress-once', () => announcedTrip.open())
+  bus.on('resume-auth:suppress-once', () => announcedReturn.open())
   bus.on('auth:success', () => {
     justUnlocked.open()
     unlock()
@@ -109,24 +109,24 @@ export function useAppLock() {
     (hasEnded) => hasEnded && unlock(),
   )
 
-  allowPages((route) => !isLocked.value || isOpenToAll(route))
-  // A page that is covered by the lock may still act, when an answer comes late.
+  allowPages((route) => !isLocked.value || isPublicPage(route))
+  // A page behind the lock may still open something when a late answer arrives.
   allowLayers(() => !isLocked.value)
   for (const operation of ['navigateTo', 'redirectTo', 'reLaunch'])
     intercept<{ url: string }>(operation, {
-      invoke: ({ url }) => !isLocked.value || isOpenToAll(parseAddress(url).route),
+      invoke: ({ url }) => !isLocked.value || isPublicPage(parseAddress(url).route),
     })
 
-  const isAuthPageMissing = computed(() => isLocked.value && !isOpenToAll(topRoute()))
+  const isAuthPageMissing = computed(() => isLocked.value && !isPublicPage(topRoute()))
   watch(isAuthPageMissing, (isMissing, _, onChange) => {
     const authPage = { url: pageUrl('pages/auth/index', { from: 'resume' }), animationType: 'none' as const }
-    if (isMissing) onChange(insist(navigateTo, authPage))
+    if (isMissing) onChange(retryUntilAccepted(navigateTo, authPage))
   })
 
-  function consumePickerTrip(): boolean {
-    const isOwn = lock.consumeSkipNextHideClearToken()
-    if (isOwn) pickerTrip.open()
-    return isOwn
+  function consumePickerReturn(): boolean {
+    const wasPicker = lock.consumeSkipNextHideClearToken()
+    if (wasPicker) pickerReturn.open()
+    return wasPicker
   }
 
   function onLeave(): void {
@@ -134,9 +134,9 @@ export function useAppLock() {
     if (!keepsVaultOpen.some(([, applies]) => applies())) vault.clearSafeBoxToken()
   }
 
-  /** Phones tell of a pause before or after the hide that belongs to it: whichever comes first uses the trip up. */
+  /** Phones report a pause before or after the matching hide. The first of them ends the picker's exception. */
   function onPause(): void {
-    if (!lock.isPermissionPromptActive && !pickerTrip.isOpen()) consumePickerTrip()
+    if (!lock.isPermissionPromptActive && !pickerReturn.isOpen()) consumePickerReturn()
   }
 
   return { isLocked, isAuthPageMissing, onReturn, onLeave, onPause }

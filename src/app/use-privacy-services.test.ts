@@ -7,13 +7,13 @@ import { runPages } from '@/testing/pages'
 import { grantPrivacyConsent } from '@/utils/privacy-consent'
 import { usePrivacyServices } from './use-privacy-services'
 
-test('crash reports name the first user who signs in, as soon as he is known', async () => {
+test('crash reports get the id of the first user who signs in', async () => {
   const host = defineComponent(() => {
     usePrivacyServices()
     return () => h('p')
   })
   await runPages({ host }, ['host'])
-  const told = () =>
+  const reportedUsers = () =>
     controls
       .records('call')
       .filter(({ name }) => name === 'Bugly-Crash.setUserId')
@@ -22,9 +22,9 @@ test('crash reports name the first user who signs in, as soon as he is known', a
   const user = useUserStore()
   user.setToken('token')
   user.setUserInfo({ id: '7' })
-  await expect.poll(told).toEqual(['7'])
+  await expect.poll(reportedUsers).toEqual(['7'])
   user.logout()
   user.setUserInfo({ id: '8' })
   await expect.poll(() => user.userInfo?.id).toBe('8')
-  expect(told()).toEqual(['7'])
+  expect(reportedUsers()).toEqual(['7'])
 })

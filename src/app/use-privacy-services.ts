@@ -16,7 +16,7 @@ import { getSystemInfoCached, refreshSystemInfoAsync } from '@/utils/system-info
 
 const log = logger('[App]')
 
-/** What may run only after the person has agreed to the privacy terms; each once a run. */
+/** Services that may start only after the user has agreed to the privacy terms. Each starts once per run. */
 export function usePrivacyServices() {
   const user = useUserStore()
   const encryption = useEncryptionStore()
@@ -31,23 +31,23 @@ export function usePrivacyServices() {
     void resolveOaid(getSystemInfoCached()).then(reportAppStart)
     initAppChannel()
     refreshSystemInfoAsync()
-    startPermissionRequestListener((isUp) => void (isUp ? beginPrompt() : endPrompt()))
+    startPermissionRequestListener((isOpen) => void (isOpen ? beginPrompt() : endPrompt()))
     if (!encryption.isKeyValid) void encryption.fetchServerPublicKey()
     analytics.init()
     analytics.setSuperProperties({ appName: 'varnel', analyticsTransport: 'jsDirect' })
     launchPerformance = analytics.startPerformance('techAppLaunch')
-    tellAnalyticsUser()
+    updateAnalyticsUser()
     void startCrashReports()
   }
 
-  /** The device's identifier travels in the headers; before sign-in the report goes without a token. */
+  /** The request headers contain the device's identifier. Before sign-in there is no token. */
   async function reportAppStart(): Promise<void> {
     const body = { type: REPORT_EVENT_TYPE.APP_START }
     const [error] = await call('event/report', body, { needToken: user.token !== '', isShowToast: false })
     log.info('cold start reported:', !error)
   }
 
-  function tellAnalyticsUser(): void {
+  function updateAnalyticsUser(): void {
     if (!hasPrivacyConsent()) return
     const { id, username = '', nickname = '', phone = '' } = user.userInfo ?? {}
     if (!id) return analytics.logout()
@@ -57,17 +57,17 @@ export function usePrivacyServices() {
 
   async function startCrashReports(): Promise<void> {
     if (!(await bugly.init())) return
-    // The tokens of a sign-in come before the record of its user.
-    const tellUser = (id?: string) => id && void bugly.setUserId(id)
-    watch(() => user.userInfo?.id, tellUser, { immediate: true })
+    // At a sign-in the tokens arrive before the user's record.
+    const setUser = (id?: string) => id && void bugly.setUserId(id)
+    watch(() => user.userInfo?.id, setUser, { immediate: true })
   }
 
-  /** Told when the App has mounted; counts only where the measuring had begun. */
+  /** Called when the App has mounted. Does nothing if the measurement hasn't started. */
   function endLaunchPerformance(launchTime: number): void {
     if (launchPerformance) analytics.endPerformance(launchPerformance, { launchTime })
   }
 
-  watch(() => user.userInfo, tellAnalyticsUser)
+  watch(() => user.userInfo, updateAnalyticsUser)
   bus.on('privacy-consent:granted', () => initPrivacyServices('privacy_event'))
 
   return { initPrivacyServices, endLaunchPerformance }

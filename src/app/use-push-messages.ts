@@ -6,14 +6,14 @@ import { pageList, switchTab } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { guardedNavigateTo, type PageUrl } from '@/utils/navigation'
-import { insist } from '@/utils/navigation/insist'
+import { retryUntilAccepted } from '@/utils/navigation/retry-until-accepted'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 
 const ASKED_KEY = 'varnel:startup:push_permission_requested'
 const BUSY_PAGES = ['pages/launch/index', 'pages/auth/index', 'pages/common/notification']
 
-/** Pages that act on their query by themselves: a message from outside never opens them. */
-const CLOSED_TO_MESSAGES = [
+/** Pages that act on their query at once. A push message never opens them. */
+const BLOCKED_PAGES = [
   'pages/launch/',
   'pages/auth/',
   'pages/common/',
@@ -25,21 +25,21 @@ const CLOSED_TO_MESSAGES = [
 
 const isAuthPageOnTop = () => pageList().at(-1)?.route === 'pages/auth/index'
 
-/** Push messages lead into the app, but only its unlocked owner. */
+/** Opens pages from push messages, but only while the app is unlocked. */
 export function usePushMessages(isLocked: Ref<boolean>) {
   const user = useUserStore()
   const push = usePush()
-  let isUp = false
+  let isReady = false
   let isStarting = false
-  let asking: ReturnType<typeof setTimeout> | undefined
+  let askTimer: ReturnType<typeof setTimeout> | undefined
   let stopOpening = () => {}
 
   async function initPushOnce(force = false): Promise<void> {
-    if (isStarting || (isUp && !force)) return
+    if (isStarting || (isReady && !force)) return
     isStarting = true
-    isUp = (await push.init()) || isUp
+    isReady = (await push.init()) || isReady
     isStarting = false
-    if (!isUp) return
+    if (!isReady) return
     void push.clearBadge()
     push.addMessageListener(handlePushAction)
   }
@@ -50,14 +50,14 @@ export function usePushMessages(isLocked: Ref<boolean>) {
     if (action === 'switchTab' && params?.tab) switchTab({ url: params.tab })
     if (action !== 'navigate' || !params?.page || !user.token) return
     const route = params.page.replace(/^\/+/, '')
-    if (CLOSED_TO_MESSAGES.some((closed) => route.startsWith(closed))) return
-    // An address of no page is refused by the page stack.
+    if (BLOCKED_PAGES.some((blocked) => route.startsWith(blocked))) return
+    // If there is no such page, the page stack rejects the address.
     const url = `/${route}` as PageUrl
     stopOpening()
-    // Waits for a proof, and until the lock's page has gone, or that would stay below.
+    // Wait until the app is unlocked and the lock's page has closed, or that page would stay below.
     const open = (page: Parameters<typeof guardedNavigateTo>[0]) =>
       !isLocked.value && !isAuthPageOnTop() && guardedNavigateTo(page)
-    stopOpening = insist(open, { url, scope: 'app' })
+    stopOpening = retryUntilAccepted(open, { url, scope: 'app' })
   }
 
   bus.on('auth:success', () => schedulePushPermissionAsk(800))
@@ -66,19 +66,19 @@ export function usePushMessages(isLocked: Ref<boolean>) {
   const wasAsked = () => String(storage.get(ASKED_KEY)) === 'true'
 
   function schedulePushPermissionAsk(delay = 1200): void {
-    if (asking || wasAsked() || !hasPrivacyConsent() || !user.token) return
-    asking = setTimeout(() => {
-      asking = undefined
+    if (askTimer || wasAsked() || !hasPrivacyConsent() || !user.token) return
+    askTimer = setTimeout(() => {
+      askTimer = undefined
       void askPushPermissionOnce()
     }, delay)
   }
 
   function cancelPushPermissionAsk(): void {
-    clearTimeout(asking)
-    asking = undefined
+    clearTimeout(askTimer)
+    askTimer = undefined
   }
 
-  /** Once an installation, whatever the answer: a refusal is never asked again. */
+  /** Once per installation, whatever the answer. */
   async function askPushPermissionOnce(): Promise<void> {
     const top = pageList().at(-1)?.route
     if (!hasPrivacyConsent() || wasAsked() || !user.token || isLocked.value) return

@@ -7,10 +7,10 @@ import { useUserStore } from '@/store/modules/user'
 import { guardedNavigateTo } from '@/utils/navigation'
 import { call } from '@/utils/request'
 
-const FIRST_AFTER = 1000
-const NEXT_AFTER = 400
+const FIRST_DELAY = 1000
+const NEXT_DELAY = 400
 
-/** Announcements of the service, fetched once a session and shown one card at a time, never over the lock. */
+/** Announcements of the service. Fetched once per session and shown one at a time, never above the lock. */
 export function useSiteNotifications(isLocked: Ref<boolean>) {
   const user = useUserStore()
   let isFetched = false
@@ -23,14 +23,14 @@ export function useSiteNotifications(isLocked: Ref<boolean>) {
     const [, answer] = await call('site_notifications', {}, { isShowToast: false })
     if (!answer?.notifications?.length || !isFetched) return
     queue.push(...answer.notifications)
-    if (!isShowing) setTimeout(showFirst, FIRST_AFTER)
+    if (!isShowing) setTimeout(showFirst, FIRST_DELAY)
   }
 
-  /** Too early on the launch page: the next session start asks again. */
+  /** Not on the launch page: the next session fetches them again. */
   function showFirst(): void {
     const top = pageList().at(-1)
     if (top && !top.route.includes('pages/launch/')) return showNextSiteNotification()
-    forget()
+    reset()
   }
 
   function showNextSiteNotification(): void {
@@ -50,19 +50,19 @@ export function useSiteNotifications(isLocked: Ref<boolean>) {
     else showSoon()
   }
 
-  function forget(): void {
+  function reset(): void {
     isFetched = false
     queue = []
   }
 
-  const showSoon = () => void setTimeout(showNextSiteNotification, NEXT_AFTER)
+  const showSoon = () => void setTimeout(showNextSiteNotification, NEXT_DELAY)
 
   bus.on('notification-closed', () => {
     isShowing = false
     showSoon()
   })
-  // Cards that waited behind the lock come once its page has gone.
-  bus.on('auth:success', () => setTimeout(showSoon, FIRST_AFTER))
+  // Shows waiting cards after the lock's page has closed.
+  bus.on('auth:success', () => setTimeout(showSoon, FIRST_DELAY))
 
-  return { fetchSiteNotifications, forget }
+  return { fetchSiteNotifications, reset }
 }

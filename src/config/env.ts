@@ -4,18 +4,18 @@ import { setting } from '@/kit/settings'
 import { storage } from '@/kit/storage'
 import { getSystemInfoCached } from '@/utils/system-info'
 
-const CHANNEL = 'varnel:app:channel'
-const CHANNEL_LIMIT = 1500
+const CHANNEL_KEY = 'varnel:app:channel'
+const CHANNEL_TIMEOUT = 1500
 const log = logger('[Env]')
 const mode = import.meta.env.MODE || 'development'
 
-const storedChannel = () => String(storage.get(CHANNEL))
+const storedChannel = () => String(storage.get(CHANNEL_KEY))
 const defaultChannel = () => storedChannel() || setting('APP_CHANNEL')
 
-/** What was fixed when the app was built, and the channel through which it was installed. */
+/** Build settings, and the channel through which the app was installed. */
 export const EnvConfig = {
   apiBaseUrl: setting('API_BASE_URL', 'https://api.mivra.invalid'),
-  /** The socket that polishes and lays out a text while its writer watches. */
+  /** WebSocket of the AI writing help. */
   wsUrl: setting('WS_URL', 'wss://api.mivra.invalid/varnel/v1/ai/polish'),
   mode,
   isDev: mode === 'development',
@@ -30,24 +30,24 @@ if (EnvConfig.isDev) log.info(EnvConfig)
 async function askForChannel(): Promise<string> {
   const { platform } = getSystemInfoCached()
   if (platform !== 'android') return platform === 'ios' ? 'ios' : ''
-  return (await askPlugin('Umeng-Push', 'getAppChannel', [], CHANNEL_LIMIT)) ?? ''
+  return (await askPlugin('Umeng-Push', 'getAppChannel', [], CHANNEL_TIMEOUT)) ?? ''
 }
 
-let resolution: Promise<string> | undefined
+let channelRequest: Promise<string> | undefined
 
-/** Asks the phone once a run, as soon as the person has agreed; until then the default holds. */
+/** Asks the phone for the channel, once per run and only after privacy consent; until then the default is used. */
 export function resolveRuntimeAppChannel(): Promise<string> {
   if (getSystemInfoCached().isFallback) return Promise.resolve(defaultChannel())
-  resolution ??= askForChannel()
-    .catch((error) => log.warn('the install channel is not known:', error))
+  channelRequest ??= askForChannel()
+    .catch((error) => log.warn('the install channel is unknown:', error))
     .then((answer) => {
       const channel = String(answer || '').trim() || defaultChannel().trim()
       if (!channel) return ''
       EnvConfig.appChannel = channel
-      storage.set(CHANNEL, channel)
+      storage.set(CHANNEL_KEY, channel)
       return channel
     })
-  return resolution
+  return channelRequest
 }
 
 export function initAppChannel(): string {

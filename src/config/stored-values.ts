@@ -6,10 +6,10 @@ import type { ShareStoryData } from '@/utils/moment/share-story'
 import type { StartupAuthMethod } from '@/utils/session/startup-password'
 import type { StoryDetailCacheEntry } from '@/utils/storyFeedMoment'
 
-/** Everything that the app keeps on the phone, by key. Times are milliseconds, switches the texts "true" and "false". */
+/** All values that the app stores on the phone, by key. Times are in ms, switches are the texts "true" and "false". */
 declare module '@/kit/storage' {
   interface StoredValues {
-    /** The session as the store "user" persists it, and where older versions kept it. */
+    /** The session, saved by the store "user". Older versions used "varnel-user". */
     user: string | StoredSession
     'varnel-user': string | StoredSession
 
@@ -28,7 +28,7 @@ declare module '@/kit/storage' {
 
     'varnel:settings:background_auth_enabled': string
     'varnel:settings:startup_auth_method': StartupAuthMethod
-    /** Followed by a colon and the user's id. */
+    /** The key ends with a colon and the user's id. */
     [hash: `varnel:settings:startup_password_hash${string}`]: string
     [hasUnlocked: `varnel:settings:biometric_proven${string}`]: string
 
@@ -43,11 +43,11 @@ declare module '@/kit/storage' {
     [momentList: `varnel:home_moment_list:${string}`]: ScopedCacheEntry<MomentPage>
     [story: `varnel:story_detail:${string}`]: StoryDetailCacheEntry
     'varnel:media_sizes': [address: string, size: { width: number; height: number }][]
-    /** Answers of calls, which name their lifetime. */
+    /** Cached answers with their expiry time. */
     [profile: `varnelGetUserProfile_${string}`]: { value: unknown; expire: number }
     [moments: `varnelListMoments_${string}`]: { value: unknown; expire: number }
 
-    /** What one page leaves for the next. */
+    /** Data that one page leaves for the next. */
     SHARE_STORY_DATA: ShareStoryData
     temp_notification_data: SiteNotification
     __HOME_PENDING_TAB__: string
@@ -55,9 +55,9 @@ declare module '@/kit/storage' {
 
     analytics_debug_mode: string
     analytics_device_id: string
-    /** How the system's question for a permission was answered: 1 granted, 0 refused, -1 for good. */
+    /** The user's last answer to a permission dialog: 1 granted, 0 refused, -1 refused permanently. */
     [permission: `permissionStatus_${string}`]: number
-    /** When something began, or under which name its beginning is kept. */
+    /** A start time in ms, or the id of the latest mark. */
     [mark: `performance_${string}`]: number | string
   }
 }

@@ -14,10 +14,10 @@ declare module '@/kit/bus' {
 
 export type PermissionKind = Facility
 
-const PROMPT = 120_000
-const SETTINGS_VISIT = 600_000
-/** From this level on Android names photos, videos and notifications one by one. */
-const FINE_LEVEL = 33
+const PROMPT_TIME = 120_000
+const SETTINGS_TIME = 600_000
+/** Since this API level Android has separate permissions for photos, videos and notifications. */
+const SEPARATE_PERMISSIONS_LEVEL = 33
 const log = logger('[Permission]')
 
 const names: Record<PermissionKind, string> = {
@@ -32,15 +32,15 @@ const names: Record<PermissionKind, string> = {
 }
 
 function androidPermissions(kind: PermissionKind): string[] {
-  const isFine = (info().apiLevel ?? 0) >= FINE_LEVEL
+  const hasSeparatePermissions = (info().apiLevel ?? 0) >= SEPARATE_PERMISSIONS_LEVEL
   const lists: Record<PermissionKind, string[]> = {
     camera: ['CAMERA'],
-    photoLibrary: isFine
+    photoLibrary: hasSeparatePermissions
       ? ['READ_MEDIA_IMAGES', 'READ_MEDIA_VIDEO']
       : ['READ_EXTERNAL_STORAGE', 'WRITE_EXTERNAL_STORAGE'],
     record: ['RECORD_AUDIO'],
     location: ['ACCESS_FINE_LOCATION', 'ACCESS_COARSE_LOCATION'],
-    push: isFine ? ['POST_NOTIFICATIONS'] : [],
+    push: hasSeparatePermissions ? ['POST_NOTIFICATIONS'] : [],
     contact: ['READ_CONTACTS'],
     calendar: ['READ_CALENDAR', 'WRITE_CALENDAR'],
     memo: [],
@@ -56,7 +56,7 @@ async function requestOnAndroid(kind: PermissionKind): Promise<boolean> {
   return !refused.length && !blocked.length
 }
 
-/** iOS asks by itself when a facility is first used, so "never asked" counts as allowed. */
+/** iOS asks by itself at the first use, so "never asked" counts as allowed. */
 async function requestOnIos(kind: PermissionKind): Promise<boolean> {
   if (kind === 'push') return notificationsAllowed()
   const status = await permissions.iosStatus(kind)
@@ -65,7 +65,7 @@ async function requestOnIos(kind: PermissionKind): Promise<boolean> {
   return status !== IOS_STATUS.RESTRICTED && status !== IOS_STATUS.DENIED
 }
 
-/** Whether the app may use a facility now; asks the system where that is needed. Never fails. */
+/** Whether the app may use a facility. Asks the system if needed. Never throws. */
 export async function requestPermission(kind: PermissionKind): Promise<boolean> {
   try {
     return await (osName() === 'iOS' ? requestOnIos(kind) : requestOnAndroid(kind))
@@ -75,29 +75,29 @@ export async function requestPermission(kind: PermissionKind): Promise<boolean> 
   }
 }
 
-/** The app has sent the person to the system's settings and he has not come back yet. */
-let settingsOpened = false
-/** After it somebody else may be the one who brings the app back. */
-const ownTrip = timeWindow(PROMPT)
+/** True while the user is in the system's settings. */
+let isInSettings = false
+/** After this time the return is locked: it may be another user. */
+const promptWindow = timeWindow(PROMPT_TIME)
 
-/** Tells the app lock that the app loses the front to a prompt of its own. */
-export function beginPrompt(longest = PROMPT): void {
+/** Tells the app lock that a prompt of the app itself hides the app. */
+export function beginPrompt(duration = PROMPT_TIME): void {
   const lock = useAppLockStore()
   lock.setPermissionPromptActive(true)
-  lock.markSkipNextHideClearToken(longest)
-  ownTrip.open(longest)
+  lock.markSkipNextHideClearToken(duration)
+  promptWindow.open(duration)
 }
 
-/** Answers whether it has ended in time, so that the return is the person's own. */
+/** Returns true if the prompt ended in time; then the return isn't locked. */
 export function endPrompt(): boolean {
   const lock = useAppLockStore()
-  const isInTime = ownTrip.isOpen()
-  settingsOpened = false
-  ownTrip.close()
+  const wasInTime = promptWindow.isOpen()
+  isInSettings = false
+  promptWindow.close()
   lock.setPermissionPromptActive(false)
   lock.clearSkipNextHideClearToken()
-  if (isInTime) bus.emit('resume-auth:suppress-once')
-  return isInTime
+  if (wasInTime) bus.emit('resume-auth:suppress-once')
+  return wasInTime
 }
 
 export async function withPermissionPrompt<T>(operation: () => Promise<T>): Promise<T> {
@@ -105,14 +105,14 @@ export async function withPermissionPrompt<T>(operation: () => Promise<T>): Prom
   try {
     return await operation()
   } finally {
-    if (!settingsOpened) endPrompt()
+    if (!isInSettings) endPrompt()
   }
 }
 
-/** Sends the person to the settings; an opener that reports false has not opened them. */
+/** Opens the app's page in the system's settings. If `open` returns false, it didn't open. */
 export function openPermissionSettings(open: () => boolean | void = openAppSettings): boolean {
-  settingsOpened = true
-  beginPrompt(SETTINGS_VISIT)
+  isInSettings = true
+  beginPrompt(SETTINGS_TIME)
   bus.emit('permission-app-lock:open-setting')
   let isOpen = false
   try {
@@ -123,15 +123,15 @@ export function openPermissionSettings(open: () => boolean | void = openAppSetti
   return isOpen
 }
 
-/** True, once, for the return from a prompt or from the settings. */
+/** Returns true once after a return from a prompt or the settings. */
 export function consumePermissionSettingsReturn(): boolean {
-  return (settingsOpened || useAppLockStore().isPermissionPromptActive) && endPrompt()
+  return (isInSettings || useAppLockStore().isPermissionPromptActive) && endPrompt()
 }
 
 export const requestPermissionGuarded = (kind: PermissionKind): Promise<boolean> =>
   withPermissionPrompt(() => requestPermission(kind))
 
-async function offersSettings(kind: PermissionKind, title: string, content?: string): Promise<boolean> {
+async function askToOpenSettings(kind: PermissionKind, title: string, content?: string): Promise<boolean> {
   const refusal = `您拒绝了${names[kind]}权限，可能导致功能无法使用。请在设置中开启。`
   const { confirm } = await showModal({
     title,
@@ -143,8 +143,8 @@ async function offersSettings(kind: PermissionKind, title: string, content?: str
 }
 
 /**
- * Asks for a permission and, when it is refused, shows the way to the settings. False also after a visit there:
- * the person repeats what he wanted to do.
+ * Asks for a permission. If it is refused, offers to open the settings and returns false, even if the user then
+ * grants it: the user must repeat the action.
  */
 export async function ensurePermission(
   kind: PermissionKind,
@@ -152,17 +152,17 @@ export async function ensurePermission(
   content?: string,
 ): Promise<boolean> {
   if (await requestPermissionGuarded(kind)) return true
-  if (await withPermissionPrompt(() => offersSettings(kind, title, content))) openPermissionSettings()
+  if (await withPermissionPrompt(() => askToOpenSettings(kind, title, content))) openPermissionSettings()
   return false
 }
 
-/** The same without a word to the app lock, and without waiting for the person's answer. */
+/** Like `ensurePermission`, but the app lock isn't informed and the dialog isn't awaited. */
 export async function ensurePermissionUnguarded(
   kind: PermissionKind,
   title = '权限申请',
   content?: string,
 ): Promise<boolean> {
   if (await requestPermission(kind)) return true
-  void offersSettings(kind, title, content).then((wants) => wants && openAppSettings())
+  void askToOpenSettings(kind, title, content).then((isConfirmed) => isConfirmed && openAppSettings())
   return false
 }

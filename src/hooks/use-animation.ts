@@ -5,7 +5,7 @@ import { plugin } from '@/kit/plugins'
 import type { AnimationStyles } from '@/kit/stand-ins/animation'
 
 export interface AnimationStep {
-  /** What to reach; a step without styles is skipped. */
+  /** The end values. A step without styles is skipped. */
   styles: AnimationStyles
   /** In ms, 300 by default. */
   duration?: number
@@ -18,22 +18,22 @@ export interface AnimationStep {
 const log = logger('[Animation]')
 
 /**
- * Moves one element. Every promise resolves, also where nothing can move, so that the caller can then set the end
- * values in its own state. What runs ends with the component.
+ * Animates one element. Every promise resolves, even if nothing can be animated, so that the caller can set the end
+ * values in its own state. Animations end with the component.
  */
 export function useAnimation(target: MaybeRefOrGetter<Target>) {
   const animation = plugin('animation')
   let run = 0
 
-  /** False when there was nothing to move. */
-  async function move({ styles, duration = 300, timingFunction, delay, onComplete }: AnimationStep) {
+  /** Returns false if there was nothing to animate. */
+  async function animate({ styles, duration = 300, timingFunction, delay, onComplete }: AnimationStep) {
     const element = elementOf(toValue(target))
     if (!animation || !element || !Object.keys(styles).length) return false
-    const startedIn = run
+    const currentRun = run
     const step = { styles, duration: Math.max(duration, 0), timingFunction, delay: Math.max(delay ?? 0, 0) }
     try {
       await new Promise<void>((resolve) => animation.transition(element, step, resolve))
-      if (run === startedIn) onComplete?.()
+      if (run === currentRun) onComplete?.()
     } catch (error) {
       log.error('a step failed:', error)
     }
@@ -41,24 +41,24 @@ export function useAnimation(target: MaybeRefOrGetter<Target>) {
   }
 
   async function runAnim(step: AnimationStep): Promise<void> {
-    await move(step)
+    await animate(step)
   }
 
-  /** One step after the other, in place of the sequence that runs. A loop ends only by being stopped. */
+  /** Runs steps one after another and replaces a running sequence. A loop runs until it is stopped. */
   async function runKeyframes(steps: AnimationStep[], isLoop = false, done?: () => void): Promise<void> {
-    const mine = ++run
+    const ownRun = ++run
     let hasMoved: boolean
     do {
       hasMoved = false
       for (const step of steps) {
-        hasMoved = (await move(step)) || hasMoved
-        if (run !== mine) return
+        hasMoved = (await animate(step)) || hasMoved
+        if (run !== ownRun) return
       }
     } while (isLoop && hasMoved)
     if (!isLoop) done?.()
   }
 
-  /** The step under way still reaches its end; nothing follows it. */
+  /** The current step still runs to its end. */
   function stopAnim(): void {
     run += 1
   }

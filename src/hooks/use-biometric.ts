@@ -2,21 +2,24 @@ import { askPlugin } from '@/kit/ask-plugin'
 import { getStartupAuthMethod, type StartupAuthMethod } from '@/utils/session/startup-password'
 
 const PLUGIN = 'biometric-auth'
-const QUERY_LIMIT = 2000
+const QUERY_TIMEOUT = 2000
 const NOT_LOADED = '插件未加载'
 
 let metrics: Promise<{ nativeStartedAt: number; uptimeMillis?: number }> | undefined
 
-/** The phone's own biometrics. A plugin that can't answer has answered in the negative; the prompt has no limit. */
+/**
+ * The phone's biometrics. If the plugin doesn't answer, it counts as "not available". The prompt itself has no time
+ * limit.
+ */
 export const BiometricAuthBridge = {
   checkAvailability: async () =>
-    (await askPlugin(PLUGIN, 'checkBiometricAvailability', [], QUERY_LIMIT)) ?? {
+    (await askPlugin(PLUGIN, 'checkBiometricAvailability', [], QUERY_TIMEOUT)) ?? {
       available: false,
       biometricTypes: [],
       message: NOT_LOADED,
     },
 
-  isEnrolled: async () => (await askPlugin(PLUGIN, 'isBiometricEnrolled', [], QUERY_LIMIT)) ?? false,
+  isEnrolled: async () => (await askPlugin(PLUGIN, 'isBiometricEnrolled', [], QUERY_TIMEOUT)) ?? false,
 
   authenticate: async (titlePrefix?: string) =>
     (await askPlugin(PLUGIN, 'authenticate', [titlePrefix], Infinity)) ?? {
@@ -24,7 +27,7 @@ export const BiometricAuthBridge = {
       message: NOT_LOADED,
     },
 
-  /** When the phone started the app's process, for the start-up times; asked once. */
+  /** When the phone started the app's process. Asked only once. */
   getStartupMetrics() {
     metrics ??= askPlugin(PLUGIN, 'getStartupMetrics', []).then((answer) => ({
       ...answer,
@@ -34,7 +37,7 @@ export const BiometricAuthBridge = {
   },
 }
 
-/** The method to use on this device now: the chosen one, or the password where biometrics can't serve. */
+/** The method to use now: the chosen one, or the password if biometrics aren't available. */
 export async function resolveStartupAuthMethod(): Promise<StartupAuthMethod> {
   if (getStartupAuthMethod() === 'password') return 'password'
   const { available, biometricTypes } = await BiometricAuthBridge.checkAvailability()

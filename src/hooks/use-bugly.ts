@@ -9,7 +9,7 @@ import { hasPrivacyConsent } from '@/utils/privacy-consent'
 
 const log = logger('[Bugly]')
 
-/** Crash reports: started once after consent; the service keeps the first user id of a run. */
+/** Crash reports. They start after consent; the service keeps the first user id of a run. */
 export function useBugly() {
   const status = ref<'idle' | 'initializing' | 'ready' | 'error'>('idle')
   const error = ref('')

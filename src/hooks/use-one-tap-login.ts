@@ -7,7 +7,7 @@ import type { Carrier, CarrierAnswer } from '@/kit/stand-ins/carrier-login'
 import { osName, platform } from '@/kit/system'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 
-/** What the carrier service answered. It fails in no other way: a refusal is an answer without `success`. */
+/** The answer of the carrier service. Failures are answers without `success`; nothing is thrown. */
 export interface OneTapResult extends CarrierAnswer {
   code?: number
 }
@@ -15,7 +15,7 @@ export interface OneTapResult extends CarrierAnswer {
 export const ONE_TAP_UNSUPPORTED = '当前网络不支持一键登录'
 const NEEDS_CONSENT = '请先同意隐私政策'
 const CHOSE_SMS = '已切换到手机号验证码登录'
-const LONGEST_MESSAGE = 40
+const MAX_MESSAGE_LENGTH = 40
 const CODE = { DONE: 1000, CANCELLED: 1011, OTHER_LOGIN: 9001 }
 const SERVICE = 'Tencent-Login'
 const EVENT = 'onLoginEvent'
@@ -23,14 +23,14 @@ const EVENT = 'onLoginEvent'
 const log = logger('[Privacy][OneTapLogin]')
 const refused = (message?: string, code?: number): OneTapResult => ({ success: false, message, code })
 
-/** The carriers answer in words for people, in JSON or in long technical texts: only the first are shown. */
+/** Carriers answer with messages for users, with JSON or with long technical texts. Only the first are shown. */
 function readable(text: unknown, fallback = ONE_TAP_UNSUPPORTED): string {
-  const said = typeof text === 'string' ? text.trim() : ''
-  if (tellsInstability(said)) return ONE_TAP_UNSUPPORTED
-  return !said || said.startsWith('{') || said.length > LONGEST_MESSAGE ? fallback : said
+  const message = typeof text === 'string' ? text.trim() : ''
+  if (isUnstableNetwork(message)) return ONE_TAP_UNSUPPORTED
+  return !message || message.startsWith('{') || message.length > MAX_MESSAGE_LENGTH ? fallback : message
 }
 
-function tellsInstability(text: string): boolean {
+function isUnstableNetwork(text: string): boolean {
   try {
     const { innerCode, innerDesc } = (JSON.parse(text) ?? {}) as Record<string, unknown>
     return String(innerCode) === '1008' || String(innerDesc).includes('network instability')
@@ -39,7 +39,7 @@ function tellsInstability(text: string): boolean {
   }
 }
 
-/** Sign-in with the number of the SIM card, through the carrier's own page. Nothing is touched before consent. */
+/** Sign-in with the SIM card's number, through the carrier's own page. Does nothing before consent. */
 export function useOneTapLogin() {
   const status = ref<'idle' | 'initializing' | 'ready' | 'logging' | 'success' | 'error'>('idle')
   const isInitialized = ref(false)
@@ -49,8 +49,8 @@ export function useOneTapLogin() {
   const carrier = ref<Carrier>()
   let isDisposed = false
 
-  /** Who answers nothing, or a page that has gone, has refused. */
-  async function answered(result: Promise<OneTapResult | undefined>): Promise<OneTapResult> {
+  /** No answer, or one after the page closed, counts as refused. */
+  async function answerOrRefusal(result: Promise<OneTapResult | undefined>): Promise<OneTapResult> {
     const answer = await result
     return isDisposed ? refused(ONE_TAP_UNSUPPORTED) : (answer ?? refused())
   }
@@ -66,7 +66,7 @@ export function useOneTapLogin() {
     if (!hasPrivacyConsent() || !plugin(SERVICE)) return false
     status.value = 'initializing'
     const appId = setting(platform() === 'ios' ? 'ONE_TAP_IOS_APP_ID' : 'ONE_TAP_ANDROID_APP_ID')
-    const { success, message } = await answered(askPlugin(SERVICE, 'init', [{ appId }]))
+    const { success, message } = await answerOrRefusal(askPlugin(SERVICE, 'init', [{ appId }]))
     if (isDisposed) return false
     if (!success) {
       fail(message || '初始化失败')
@@ -81,7 +81,7 @@ export function useOneTapLogin() {
   async function preLogin(): Promise<OneTapResult> {
     if (!hasPrivacyConsent()) return refused(NEEDS_CONSENT)
     if (!(await init())) return fail('SDK 初始化失败')
-    const result = await answered(askPlugin(SERVICE, 'preLogin', []))
+    const result = await answerOrRefusal(askPlugin(SERVICE, 'preLogin', []))
     if (isDisposed) return result
     isPreLogined.value = result.success
     if (!result.success) return fail(readable(result.message))
@@ -95,8 +95,8 @@ export function useOneTapLogin() {
     if (!hasPrivacyConsent()) return refused(NEEDS_CONSENT)
     if (!isInitialized.value) return refused('SDK 未初始化')
     status.value = 'logging'
-    if (osName() === 'Android') return answered(firstAnswer(startOnAndroid, Infinity))
-    const result = await answered(askPlugin(SERVICE, 'oneTapLogin', [], Infinity))
+    if (osName() === 'Android') return answerOrRefusal(firstAnswer(startOnAndroid, Infinity))
+    const result = await answerOrRefusal(askPlugin(SERVICE, 'oneTapLogin', [], Infinity))
     if (!result.success && !result.cancelled) return fail(readable(result.message))
     status.value = result.success ? 'success' : 'idle'
     return result
@@ -151,7 +151,7 @@ export function useOneTapLogin() {
   }
 }
 
-/** Only its name: what the event carries may hold the token. */
+/** Log only the name: the event may contain the token. */
 function noteEvent(event: unknown): void {
   log.info(EVENT, (event as { typeName?: string } | undefined)?.typeName)
 }

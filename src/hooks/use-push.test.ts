@@ -13,7 +13,7 @@ const faults: [string, Behaviour][] = [
   ['Umeng-Push.getDeviceToken', { answer: null }],
 ]
 
-test('a push service that fails at first can be asked again, and registers the device once a session', async () => {
+test('a push service that failed can be started again, and the device is registered once per session', async () => {
   let push!: ReturnType<typeof usePush>
   const host = defineComponent(() => {
     push = usePush()

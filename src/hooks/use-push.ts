@@ -14,12 +14,12 @@ export interface PushMessage {
 }
 
 const log = logger('[Push]')
-const masked = (token: string) =>
+const maskToken = (token: string) =>
   token.length > 12 ? `${token.slice(0, 6)}...${token.slice(-6)}` : token || 'empty'
 
-let isSdkUp = false
+let isSdkReady = false
 
-/** Registers this device for the signed-in user as soon as token, session and plugin have all come, in any order. */
+/** Registers this device for the signed-in user once token, session and plugin are ready, in any order. */
 export function usePush() {
   const user = useUserStore()
   const status = ref<'idle' | 'initializing' | 'ready' | 'error'>('idle')
@@ -52,8 +52,8 @@ export function usePush() {
 
   async function startSdk(): Promise<boolean> {
     if (!hasPrivacyConsent()) return false
-    isSdkUp ||= (await askPlugin('Umeng-Push', 'initSdk', []))?.success === true
-    return isSdkUp
+    isSdkReady ||= (await askPlugin('Umeng-Push', 'initSdk', []))?.success === true
+    return isSdkReady
   }
 
   async function getDeviceToken(): Promise<string> {
@@ -67,7 +67,7 @@ export function usePush() {
     return answer.deviceToken
   }
 
-  /** Once a session: the next user must not get the messages of the last one. */
+  /** Once per session: the next user must not get messages of the last one. */
   async function registerForUser(): Promise<void> {
     if (!user.token || !deviceToken.value || isRegistered.value || isRegistering) return
     const session = user.getSession()
@@ -86,7 +86,7 @@ export function usePush() {
       error.value = 'No DeviceToken available'
       return false
     }
-    log.info('registering', masked(known))
+    log.info('registering', maskToken(known))
     const system = info()
     const device: RequestOf<'device/register'> = {
       deviceToken: known,
@@ -137,7 +137,7 @@ export function usePush() {
       onMessage = listener
       listen()
     },
-    /** The service may know the device only later than the app has asked. */
+    /** Called when the token arrives after `init`. */
     onDeviceToken: (listener: () => void) => void (onToken = listener),
   }
 }

@@ -4,7 +4,7 @@ import { useCountdown } from './useCountdown'
 
 afterEach(() => vi.useRealTimers())
 
-test('a clock that is set back does not lengthen the countdown, and time spent asleep counts', () => {
+test('setting the clock back does not lengthen the countdown, and time asleep counts', () => {
   vi.useFakeTimers()
   const { secondsLeft, start } = effectScope().run(() => useCountdown(() => 60))!
   start()

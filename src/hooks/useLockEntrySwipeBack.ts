@@ -1,8 +1,8 @@
 import { type Ref, watchEffect } from 'vue'
 import { usePopGesture } from '@/kit/pages'
 
-/** A lock or a full-screen viewer inside a page must not be swiped away with the page while one of its flags is on. */
-export function useLockEntrySwipeBack(covers: Ref<boolean> | Ref<boolean>[]): void {
+/** Turns off iOS's swipe back while one of these flags is true. */
+export function useLockEntrySwipeBack(flags: Ref<boolean> | Ref<boolean>[]): void {
   const popGesture = usePopGesture()
-  watchEffect(() => (popGesture.value = [covers].flat().some((flag) => flag.value) ? 'none' : 'close'))
+  watchEffect(() => (popGesture.value = [flags].flat().some((flag) => flag.value) ? 'none' : 'close'))
 }

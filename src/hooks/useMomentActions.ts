@@ -4,26 +4,26 @@ import { computed, ref, shallowRef } from 'vue'
 import { bus } from '@/kit/bus'
 import { showLoading } from '@/kit/dialogs'
 import { useUserStore } from '@/store/modules/user'
-import { atOnce } from '@/utils/at-once'
-import { holds } from '@/utils/moment'
+import { isChangeSaved } from '@/utils/moment'
+import { optimisticUpdate } from '@/utils/optimistic-update'
 import { call } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 
-interface Host {
-  /** Changes the moment wherever the host shows it. */
+interface PageActions {
+  /** Changes the moment everywhere on the page. */
   patch: (id: string, change: Partial<Moment>) => void
   edit: (moment: Moment) => void
   share: (moment: Moment) => void
-  /** Asks first. */
+  /** Asks before it deletes. */
   remove: (moment: Moment) => void
 }
 
 type Action = [text: string, act: () => unknown]
 
-/** What the owner of a moment can do with it, in the menu that a long press on its card opens. */
-export function useMomentActions(host: Host) {
+/** The menu for a long press on the user's own moment. */
+export function useMomentActions(page: PageActions) {
   const user = useUserStore()
-  /** The moment that the menu is about. */
+  /** The moment of the open menu. */
   const currentItem = shallowRef<Moment>({})
   const actions = shallowRef<Action[]>([])
   const showActionSheet = ref(false)
@@ -36,30 +36,30 @@ export function useMomentActions(host: Host) {
       ? ['标记为私密', makePrivate]
       : ['发布到故事圈', () => (showPublishModal.value = true)]
     actions.value = [
-      ['编辑', () => host.edit(currentItem.value)],
+      ['编辑', () => page.edit(currentItem.value)],
       ...(user.isVisibleForChannel ? [visibility] : []),
       [moment.is_featured ? '取消精华标记' : '标记为精华', toggleFeatured],
-      ['分享', () => host.share(currentItem.value)],
-      ['删除', () => host.remove(currentItem.value)],
+      ['分享', () => page.share(currentItem.value)],
+      ['删除', () => page.remove(currentItem.value)],
     ]
     showActionSheet.value = true
   }
 
   const handleActionSheetSelect = (index: number) => actions.value[index]?.[1]()
 
-  /** Shows a change of the current moment while the service is being asked for it. */
-  async function change(wanted: Partial<Moment>, ask: (id: string) => Promise<boolean>): Promise<boolean> {
+  /** Shows a change of the current moment before the service has answered. */
+  async function change(newValues: Partial<Moment>, ask: (id: string) => Promise<boolean>): Promise<boolean> {
     const moment = currentItem.value
     const id = moment.id!
-    const former = Object.fromEntries(
-      Object.keys(wanted).map((field) => [field, moment[field as keyof Moment]]),
+    const oldValues = Object.fromEntries(
+      Object.keys(newValues).map((field) => [field, moment[field as keyof Moment]]),
     )
     const show = (isOn: boolean) => {
-      const shown = isOn ? wanted : former
-      host.patch(id, shown)
+      const shown = isOn ? newValues : oldValues
+      page.patch(id, shown)
       if (currentItem.value.id === id) currentItem.value = { ...currentItem.value, ...shown }
     }
-    const isDone = await atOnce(`${Object.keys(wanted)} ${id}`, show, () => ask(id))
+    const isDone = await optimisticUpdate(`${Object.keys(newValues)} ${id}`, show, () => ask(id))
     if (isDone) bus.emit('refreshFeaturedList')
     return isDone === true
   }
@@ -72,7 +72,7 @@ export function useMomentActions(host: Host) {
     return change({ is_featured }, (id) => markAsFeatured(id, is_featured))
   }
 
-  /** The sheet with the topics stays open until the moment is published. */
+  /** The topic sheet stays open until the moment is published. */
   async function onClickPublish(topics: Topic[]): Promise<void> {
     const isDone = await change({ is_public: true, topics }, (id) => handlePublishTopics(id, true, topics))
     if (!isDone) return
@@ -92,24 +92,24 @@ export function useMomentActions(host: Host) {
   }
 }
 
-/** Answers whether the moment is now as visible as wanted, and tells the person. */
+/** Returns whether the change was saved; shows a toast. */
 export async function handlePublishTopics(id: string, is_public: boolean, topics: Topic[]): Promise<boolean> {
   toastHelper.showLoading(is_public ? '发布中...' : '修改中...')
   const topic_ids = topics.flatMap((topic) => topic.id || [])
   const answer = await call('moment/is_public/update', { id, is_public, topic_ids }, { isShowToast: true })
-  const isDone = await holds(answer, id, (moment) => moment?.is_public === is_public)
-  return conclude(isDone, is_public ? '已发布到故事圈' : '已标记为私密')
+  const isDone = await isChangeSaved(answer, id, (moment) => moment?.is_public === is_public)
+  return showResult(isDone, is_public ? '已发布到故事圈' : '已标记为私密')
 }
 
-/** The same for the featured mark. */
+/** Sets or removes the featured mark. Returns whether it was saved; shows a toast. */
 export async function markAsFeatured(id: string, is_featured: boolean): Promise<boolean> {
   showLoading({ title: '处理中...' })
   const answer = await call('moment/is_featured/update', { id, is_featured }, { isShowToast: true })
-  const isDone = await holds(answer, id, (moment) => moment?.is_featured === is_featured)
-  return conclude(isDone, is_featured ? '已设为精华' : '已取消精华标记')
+  const isDone = await isChangeSaved(answer, id, (moment) => moment?.is_featured === is_featured)
+  return showResult(isDone, is_featured ? '已设为精华' : '已取消精华标记')
 }
 
-function conclude(isDone: boolean, title: string): boolean {
+function showResult(isDone: boolean, title: string): boolean {
   toastHelper.hideLoading()
   if (isDone) toastHelper.showToast({ title, icon: 'success' })
   return isDone

@@ -1,7 +1,7 @@
 import type { TouchHandlers } from '@/kit/touch'
 
 /**
- * Tells a tap from a long press, whose lifted finger gives a tap too:
+ * A long press is followed by a click; this ignores that click:
  * `<li v-touch="onPress(openMenu)" @click="onTap(open)">`
  */
 export function usePress() {

@@ -10,7 +10,7 @@ const topics = [
   { id: 'run', name: '慢跑俱乐部' },
 ]
 let answerFollow: ((answer: AnswerBody) => void) | undefined
-let told: unknown[] = []
+let receivedEvents: unknown[] = []
 
 beforeAll(() => {
   setConfig({
@@ -24,10 +24,10 @@ beforeAll(() => {
     getSession: () => 1,
     onUnauthorized() {},
   })
-  bus.on('topicFollowChanged', (change) => told.push(change))
+  bus.on('topicFollowChanged', (change) => receivedEvents.push(change))
 })
 beforeEach(() => {
-  told = []
+  receivedEvents = []
   answerFollow = undefined
   controls.forget()
 })
@@ -47,23 +47,20 @@ async function open() {
 test.each([
   ['agrees', { code: 200, data: {} }, false, [{ topicId: 'sea', isFollowed: false }], []],
   ['refuses', { code: 500, message: 'no' }, true, [], ['操作失败']],
-])(
-  'a topic is left at once, and stays so if the service %s',
-  async (_, answer, isFollowed, events, toasts) => {
-    const { toggleFollow, followed } = await open()
-    expect(followed('sea')).toEqual([true, true, true])
-    const toggling = toggleFollow('sea')
-    expect(followed('sea')).toEqual([false, false, false])
-    await expect.poll(() => answerFollow).toBeDefined()
-    answerFollow!(answer)
-    await toggling
-    expect(followed('sea')).toEqual([isFollowed, isFollowed, isFollowed])
-    expect(told).toEqual(events)
-    expect(controls.records('toast').map(({ name }) => name)).toEqual(toasts)
-  },
-)
+])('a topic is unfollowed at once, and the service %s', async (_, answer, isFollowed, events, toasts) => {
+  const { toggleFollow, followed } = await open()
+  expect(followed('sea')).toEqual([true, true, true])
+  const toggling = toggleFollow('sea')
+  expect(followed('sea')).toEqual([false, false, false])
+  await expect.poll(() => answerFollow).toBeDefined()
+  answerFollow!(answer)
+  await toggling
+  expect(followed('sea')).toEqual([isFollowed, isFollowed, isFollowed])
+  expect(receivedEvents).toEqual(events)
+  expect(controls.records('toast').map(({ name }) => name)).toEqual(toasts)
+})
 
-test('topics are found by name or description, in any case of letters', async () => {
+test('topics are found by name or description, ignoring upper and lower case', async () => {
   const { filterTopics } = await open()
   expect(filterTopics('')).toHaveLength(2)
   expect(filterTopics('慢跑').map(({ id }) => id)).toEqual(['run'])

@@ -3,8 +3,8 @@ import { type Topic, TOPIC_BIZ, TOPIC_ORDER_BY, type TopicBiz, type TopicOrderBy
 import { shallowRef } from 'vue'
 import { bus } from '@/kit/bus'
 import { pageState } from '@/kit/pages'
-import { atOnce } from '@/utils/at-once'
 import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
+import { optimisticUpdate } from '@/utils/optimistic-update'
 import { call } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 import { usePagedList } from './list/usePagedList'
@@ -15,19 +15,19 @@ declare module '@/kit/bus' {
   }
 }
 
-/** All topics, by a search text and an order. */
+/** All topics, filtered by a search text and sorted. */
 function useAllTopics() {
-  let query: { keyword: string; order_by: TopicOrderBy } = { keyword: '', order_by: TOPIC_ORDER_BY.UNKNOWN }
-  const list = usePagedList<Topic, typeof query>({
-    question: () => query,
-    async fetch({ cursor, question, signal }) {
-      const request = { ...question, limit: '20', cursor }
+  let filter: { keyword: string; order_by: TopicOrderBy } = { keyword: '', order_by: TOPIC_ORDER_BY.UNKNOWN }
+  const list = usePagedList<Topic, typeof filter>({
+    query: () => filter,
+    async fetch({ cursor, query, signal }) {
+      const request = { ...query, limit: '20', cursor }
       const [, data] = await call('topics', request, { signal, isShowToast: false })
       return data && { items: data.topics, next: data.next_cursor }
     },
   })
   const search = (keyword: string, order_by: TopicOrderBy) => {
-    query = { keyword, order_by }
+    filter = { keyword, order_by }
     return list.renew()
   }
   return { ...list, search }
@@ -53,16 +53,16 @@ function useTopicMoments() {
   return { ...list, open }
 }
 
-/** What everything on one page shares. */
+/** Shared by all components of a page. */
 const createLists = () => ({
   hotTopicList: shallowRef<Topic[]>([]),
   followedTopicList: shallowRef<Topic[]>([]),
-  /** Of the first twenty. */
+  /** Ids of the first twenty followed topics. */
   followedTopicIds: shallowRef<string[]>([]),
   allTopics: useAllTopics(),
 })
 
-/** The subjects under which stories are filed, and which of them the person follows. */
+/** Topics of stories, and which of them the user follows. */
 export function useStoryTopicData() {
   const lists = pageState('story-topics', createLists)
   const { hotTopicList, followedTopicList, followedTopicIds, allTopics } = lists
@@ -84,7 +84,7 @@ export function useStoryTopicData() {
     followedTopicIds.value = topics.flatMap(({ id }) => id || [])
   }
 
-  /** Among the topics that are there, without asking. */
+  /** Searches only the loaded topics. */
   function filterTopics(keyword: string): Topic[] {
     const wanted = keyword.toLowerCase()
     const isMatch = (text = '') => text.toLowerCase().includes(wanted)
@@ -104,7 +104,7 @@ export function useStoryTopicData() {
   async function toggleFollow(topicId: string): Promise<void> {
     if (!topicId) return
     const isFollowed = !followedTopicIds.value.includes(topicId)
-    const isDone = await atOnce(
+    const isDone = await optimisticUpdate(
       `topic ${topicId}`,
       (isOn) => showFollowed(topicId, isOn === isFollowed),
       async () =>
@@ -114,7 +114,7 @@ export function useStoryTopicData() {
     else if (isDone === false) toastHelper.showToast({ title: '操作失败' })
   }
 
-  /** The service hears of it when the stories are fetched. */
+  /** Local only: the service clears its mark when the stories are loaded. */
   function clearTopicHasNew(topicId: string): void {
     followedTopicList.value = followedTopicList.value.map((topic) =>
       topic.id === topicId ? { ...topic, has_new: false } : topic,

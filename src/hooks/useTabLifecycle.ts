@@ -16,13 +16,13 @@ interface TabLifecycleContext {
 const TAB_LIFECYCLE: InjectionKey<TabLifecycleContext> = Symbol('tabLifecycle')
 const log = logger('[useTabLifecycle]')
 
-/** For the page that holds the panes. */
+/** Called by the page that contains the tabs. */
 export function provideTabLifecycle(initialTab: HomeTabKey) {
   const currentTab = ref(initialTab)
   const listeners: TabLifecycleContext['listeners'] = new Map()
   provide(TAB_LIFECYCLE, { currentTab: readonly(currentTab), listeners })
 
-  function tell(event: keyof TabLifecycleCallbacks): void {
+  function notify(event: keyof TabLifecycleCallbacks): void {
     for (const [callbacks, tab] of [...listeners]) {
       if (tab !== currentTab.value) continue
       try {
@@ -33,20 +33,20 @@ export function provideTabLifecycle(initialTab: HomeTabKey) {
     }
   }
 
-  /** The old tab's panes hear of it first, then the new one's. */
+  /** Calls the callbacks of the old tab, then those of the new one. */
   function switchTab(tab: HomeTabKey): void {
     if (tab === currentTab.value) return
-    tell('onDeactivated')
+    notify('onDeactivated')
     currentTab.value = tab
-    tell('onActivated')
+    notify('onActivated')
   }
 
   return { currentTab: readonly(currentTab), switchTab }
 }
 
 /**
- * For what stands in a pane. `onActivated` and `onDeactivated` are called at each switch to and from the tab, not
- * at the start. Outside the home page the tab always counts as active.
+ * For components inside a tab. `onActivated` and `onDeactivated` are called at each switch to and from the tab, not
+ * at the start. Outside the home page the tab is always active.
  */
 export function useTabLifecycle(tab: HomeTabKey) {
   const context = inject(TAB_LIFECYCLE, undefined)

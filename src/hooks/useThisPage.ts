@@ -1,36 +1,40 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 import { onHide, onShow } from '@/kit/pages'
-import { insist } from '@/utils/navigation/insist'
+import { retryUntilAccepted } from '@/utils/navigation/retry-until-accepted'
 import { toastHelper } from '@/utils/toast'
 
-/** What a page starts ends with it, and never touches another page. */
+/** For work that belongs to a page and must not affect other pages after it has closed. */
 export function useThisPage() {
-  const life = getCurrentScope()!
+  const scope = getCurrentScope()!
   let isCovered = false
-  let waits = 0
+  let runningCalls = 0
   onHide(() => (isCovered = true))
   onShow(() => (isCovered = false))
-  onScopeDispose(() => waits && toastHelper.hideLoading())
+  onScopeDispose(() => runningCalls && toastHelper.hideLoading())
 
-  const isOpen = () => life.active
+  const isOpen = () => scope.active
   const isInFront = () => isOpen() && !isCovered
 
   /**
-   * Leaves this page by the given navigation, and tries until it has left: `leave(guardedReLaunch, { url })`. While
-   * another page covers this one it waits; when this one has gone it ends.
+   * Leaves this page and retries until that has succeeded: `leave(guardedReLaunch, { url })`. Waits while another
+   * page is on top; stops when this page has closed.
    */
   const leave = <const Options extends object>(navigate: (options: Options) => boolean, options: Options) =>
-    void insist((told: Options) => isInFront() && navigate(told), options, isOpen)
+    void retryUntilAccepted(
+      (guardedOptions: Options) => isInFront() && navigate(guardedOptions),
+      options,
+      isOpen,
+    )
 
-  /** Shows the indicator meanwhile. Nothing comes back to a page that has gone. */
+  /** Shows the loading indicator until the answer arrives. Returns undefined if the page has closed meanwhile. */
   async function waitFor<T>(title: string, answer: Promise<T>): Promise<T | undefined> {
-    waits++
+    runningCalls++
     toastHelper.showLoading(title)
     try {
       const value = await answer
       return isOpen() ? value : undefined
     } finally {
-      if (--waits === 0 && isOpen()) toastHelper.hideLoading()
+      if (--runningCalls === 0 && isOpen()) toastHelper.hideLoading()
     }
   }
 

@@ -1,4 +1,4 @@
-import { whileAway } from './app'
+import { whileAppHidden } from './app'
 import { controlled, controlledAsync, KitFailure } from './controls'
 import { openChooser } from './media/chooser'
 import { platform } from './system'
@@ -6,7 +6,7 @@ import { platform } from './system'
 /** One row of a content provider, by the names of its columns. */
 export type Row = Record<string, string | number>
 
-/** What the person has opened in this run, by content address. */
+/** Documents that the user opened in this run, by content address. */
 const documents = new Map<string, File>()
 
 function find(uri: string): File {
@@ -16,7 +16,7 @@ function find(uri: string): File {
 }
 
 async function openDocuments(): Promise<string[]> {
-  const chosen = await whileAway(() => openChooser('', true))
+  const chosen = await whileAppHidden(() => openChooser('', true))
   return chosen.map((file) => {
     const uri = `content://documents/${crypto.randomUUID()}/${encodeURIComponent(file.name)}`
     documents.set(uri, file)
@@ -24,15 +24,15 @@ async function openDocuments(): Promise<string[]> {
   })
 }
 
-const missing = <A extends unknown[], R>(operation: string) =>
+const notSupported = <A extends unknown[], R>(operation: string) =>
   controlledAsync(`android.${operation}`, async (..._: A): Promise<R> => {
     throw new KitFailure(`${operation}:fail not supported`)
   })
 
-/** What only Android has, by its own names. Still to come: the calendar's rows, the installing of packages. */
+/** Features that only Android has. Not supported yet: the calendar's rows and the installation of packages. */
 export const android = {
   isAvailable: controlled('android.isAvailable', () => platform() === 'android'),
-  /** Any number of files of any kind, as content addresses; none when the person cancels. */
+  /** Any number of files of any kind, as content addresses; none after a cancel. */
   openDocuments: controlledAsync('android.openDocuments', openDocuments),
   /** A document has one row, with "_display_name" and "_size". */
   query: controlledAsync('android.query', async (uri: string): Promise<Row[]> => {
@@ -40,10 +40,10 @@ export const android = {
     return [{ _display_name: name, _size: size }]
   }),
   openInputStream: controlledAsync('android.openInputStream', async (uri: string) => find(uri).stream()),
-  /** Answers the address of the new row, its id last. */
-  insert: missing<[uri: string, row: Row], string>('insert'),
-  /** Answers how many rows went. */
-  delete: missing<[uri: string, id: string], number>('delete'),
-  canInstallPackages: missing<[], boolean>('canInstallPackages'),
-  installPackage: missing<[path: string], void>('installPackage'),
+  /** Returns the address of the new row, which ends with its id. */
+  insert: notSupported<[uri: string, row: Row], string>('insert'),
+  /** Returns the number of deleted rows. */
+  delete: notSupported<[uri: string, id: string], number>('delete'),
+  canInstallPackages: notSupported<[], boolean>('canInstallPackages'),
+  installPackage: notSupported<[path: string], void>('installPackage'),
 }

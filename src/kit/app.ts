@@ -1,14 +1,14 @@
 import { type App, onBeforeMount } from 'vue'
-import { controlled, offerRaise } from './controls'
-import { shielded } from './errors'
+import { controlled, registerTestEvent } from './controls'
+import { runAndReport } from './errors'
 import { areLayersAllowed, closeTopLayer } from './layers'
-import { rest } from './one-window'
+import { stopUntilTouched } from './one-window'
 import { navigateBack, navigateTo, openEntryPage } from './pages/navigation'
 import { listed, topPage } from './pages/stack'
 import { storageWritten } from './storage'
 import { platform } from './system'
 
-/** What every page can reach. Keys are wrapped in double underscores. */
+/** Values that all pages share. Keys are wrapped in double underscores. */
 export const globalData: Record<string, unknown> = {}
 
 type Listener = () => void
@@ -21,14 +21,14 @@ const listen = (set: Set<Listener>) => (listener: Listener) => {
   set.add(listener)
   return () => void set.delete(listener)
 }
-const tell = (set: Set<Listener>) => set.forEach((listener) => shielded(listener))
+const callAll = (set: Set<Listener>) => set.forEach((listener) => runAndReport(listener))
 
 /** Before the App mounts, while no page is open. */
 export const onAppLaunch = (launch: Listener): void => onBeforeMount(launch)
 export const onAppShow = listen(shows)
 export const onAppHide = listen(hides)
 export const onAppExit = listen(exits)
-/** Some phones tell of a pause besides hide and show, before or after them. */
+/** Some phones report a pause in addition to hide and show, before or after them. */
 export const onRuntimePause = listen(pauses)
 export const onRuntimeResume = listen(resumes)
 
@@ -37,73 +37,76 @@ let isInFront = false
 function toFront(): void {
   if (isInFront) return
   isInFront = true
-  tell(shows)
+  callAll(shows)
   topPage()?.show()
-  tell(resumes)
+  callAll(resumes)
 }
 
 function toBack(): void {
   if (!isInFront) return
   isInFront = false
-  tell(pauses)
-  tell(hides)
+  callAll(pauses)
+  callAll(hides)
   topPage()?.hide()
 }
 
-/** Mounts the App with an empty page list; its first show comes before the entry page loads. */
+/** Mounts the App while no page is open. Its first show comes before the entry page loads. */
 export async function runApp(app: App, entryPage: string): Promise<void> {
   app.mount('#app')
   await openEntryPage(entryPage, () => {
     isInFront = true
-    tell(shows)
+    callAll(shows)
   })
   document.addEventListener('visibilitychange', () => (document.hidden ? toBack() : toFront()))
-  window.addEventListener('pagehide', () => tell(exits))
+  window.addEventListener('pagehide', () => callAll(exits))
   listenToBackKey()
 }
 
-let visits = 0
+let openScreens = 0
 
-/** A system screen that takes the whole phone: the app is in the background until the last of them has closed. */
-export async function whileAway<T>(visit: () => Promise<T>): Promise<T> {
-  visits++
+/** Runs what hides the app, such as a system screen. The app shows again when the last one has ended. */
+export async function whileAppHidden<T>(run: () => Promise<T>): Promise<T> {
+  openScreens++
   toBack()
   try {
-    return await visit()
+    return await run()
   } finally {
-    visits--
-    // Who has left the app meanwhile comes back by himself, perhaps hours later.
-    if (!visits && !document.hidden) toFront()
+    openScreens--
+    // If the window is hidden, `visibilitychange` shows the app later.
+    if (!openScreens && !document.hidden) toFront()
   }
 }
 
-/** A system screen over the page alone: the app stays in front. Load it before, for it must open at once. */
-export async function whileCovered<T>(visit: () => Promise<T>): Promise<T | undefined> {
+/**
+ * Runs what hides only the page, such as a picture viewer. The app itself stays visible. Load the viewer before, so
+ * that it opens at once.
+ */
+export async function whilePageHidden<T>(run: () => Promise<T>): Promise<T | undefined> {
   if (!areLayersAllowed()) return undefined
   const page = topPage()
   page?.hide()
   try {
-    return await visit()
+    return await run()
   } finally {
     if (page === topPage()) page?.show()
   }
 }
 
-/** The browser's back button plays the phone's back key: one entry of history is always kept in front of the app. */
+/** An extra history entry turns the browser's back button into the phone's back key. */
 function listenToBackKey(): void {
-  const arm = () => {
+  const addBackEntry = () => {
     if (history.state !== 'app') history.pushState('app', '')
   }
-  arm()
+  addBackEntry()
   window.addEventListener('popstate', () => {
-    if (pressBack()) arm()
+    if (pressBack()) addBackEntry()
     else history.back()
   })
-  // Where nothing lay behind the app, leaving it has led nowhere.
-  window.addEventListener('pointerdown', arm, { capture: true })
+  // If `history.back()` left nothing, add the entry again at the next touch.
+  window.addEventListener('pointerdown', addBackEntry, { capture: true })
 }
 
-/** False when the app is to be left. */
+/** Returns false if the app should be left. */
 function pressBack(): boolean {
   if (closeTopLayer()) return true
   const top = topPage()
@@ -119,7 +122,7 @@ function pressBack(): boolean {
   return true
 }
 
-/** The whole program anew, once everything written is safe. */
+/** Reloads the program after everything is written. */
 export const restart = controlled('app.restart', (): void => {
   void storageWritten().then(() => location.reload())
 })
@@ -127,12 +130,12 @@ export const restart = controlled('app.restart', (): void => {
 export const quit = controlled('app.quit', (): void => {
   void storageWritten().then(() => {
     window.close()
-    // A browser keeps the windows that no script has opened.
-    rest('Mivra 已关闭，轻触重新打开')
+    // A browser closes only windows that a script opened.
+    stopUntilTouched('Mivra 已关闭，轻触重新打开')
   })
 })
 
-/** The picture that covers the start; it never goes by itself. */
+/** Removes the start picture, which stays until this is called. */
 export const closeSplash = controlled('app.closeSplash', (): void => {
   const splash = document.getElementById('splash')
   if (!splash || splash.classList.contains('is-closing')) return
@@ -144,7 +147,7 @@ export const openUrl = controlled('app.openUrl', (address: string): void => {
   window.open(address, '_blank', 'noopener')
 })
 
-offerRaise('openPage', (url) => navigateTo({ url: String(url) }))
-offerRaise('hideApp', toBack)
-offerRaise('showApp', toFront)
-offerRaise('pressBack', () => void (pressBack() || toBack()))
+registerTestEvent('openPage', (url) => navigateTo({ url: String(url) }))
+registerTestEvent('hideApp', toBack)
+registerTestEvent('showApp', toFront)
+registerTestEvent('pressBack', () => void (pressBack() || toBack()))

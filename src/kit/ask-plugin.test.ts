@@ -25,7 +25,7 @@ test.each([
   expect(() => tellPlugin('Umeng-Push', 'onAppStart')).not.toThrow()
 })
 
-test('a person may take his time', async () => {
+test('a plugin that waits for the user has no time limit', async () => {
   vi.useFakeTimers()
   controls.set('biometric-auth.authenticate', { delay: 600_000, answer: { success: true } })
   const answer = askPlugin('biometric-auth', 'authenticate', [undefined], Infinity)

@@ -6,12 +6,12 @@ export type BiometricMode = 'facial' | 'fingerPrint'
 
 const CANCELLED = -2
 const LOCKED = 90010
-const LOCK_TIME = 30_000
+const LOCK_DURATION = 30_000
 let lockedUntil = 0
 
 /**
- * The platform's own biometrics. A browser cannot look at a finger, so the tester says what the sensor saw; outside
- * builds for development and tests there are none.
+ * The platform's own biometrics. Browsers have no sensor: a dialog asks the tester for the result. Production builds
+ * without a phone's shell have none.
  */
 export const biometrics = {
   CANCELLED,
@@ -35,19 +35,19 @@ export const biometrics = {
     }): Promise<void> => {
       if (!__STAND_INS__) throw new KitFailure('authenticate:fail not available')
       if (performance.now() < lockedUntil) throw new KitFailure('尝试次数过多，请稍后再试', LOCKED)
-      const seen = await showScreen<'match' | 'locked'>(() => import('./screens/BiometricScreen.vue'), {
+      const result = await showScreen<'match' | 'locked'>(() => import('./screens/BiometricScreen.vue'), {
         mode: modes[0],
         prompt,
       })
-      if (seen === 'match') return
-      if (seen !== 'locked') throw new KitFailure('authenticate:fail cancel', CANCELLED)
-      lockedUntil = performance.now() + LOCK_TIME
+      if (result === 'match') return
+      if (result !== 'locked') throw new KitFailure('authenticate:fail cancel', CANCELLED)
+      lockedUntil = performance.now() + LOCK_DURATION
       throw new KitFailure('尝试次数过多，请稍后再试', LOCKED)
     },
   ),
 }
 
 declare global {
-  /** Whether this build may play what only a phone can vouch for; false in production. */
+  /** Whether this build simulates what only a phone has, such as a fingerprint sensor; false in production. */
   const __STAND_INS__: boolean
 }

@@ -8,13 +8,13 @@ declare module './bus' {
   }
 }
 
-test('everybody hears a copy at once, also behind a listener that throws; its error is reported once', () => {
+test('every listener gets a copy at once, even after one that throws; its error is reported once', () => {
   const reported: unknown[] = []
   onPlatformError((error) => {
     reported.push(error)
     bus.emit('app:global-error-reported', {} as never)
   })
-  const heard: string[] = []
+  const received: string[] = []
   const fail = () => {
     throw new Error('broken')
   }
@@ -23,12 +23,12 @@ test('everybody hears a copy at once, also behind a listener that throws; its er
     news.text = 'spoilt'
     fail()
   })
-  bus.on('news', ({ text }) => heard.push(text))
-  bus.once('news', ({ text }) => heard.push(`once ${text}`))
+  bus.on('news', ({ text }) => received.push(text))
+  bus.once('news', ({ text }) => received.push(`once ${text}`))
 
   bus.emit('news', { text: 'first' })
-  expect(heard).toEqual(['first', 'once first'])
+  expect(received).toEqual(['first', 'once first'])
   bus.emit('news', { text: 'second' })
-  expect(heard.slice(2)).toEqual(['second'])
+  expect(received.slice(2)).toEqual(['second'])
   expect(reported).toHaveLength(2)
 })

@@ -1,10 +1,10 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 import { trace } from './controls'
 import { copyOf } from './copy'
-import { attempt, shielded } from './errors'
+import { runAndLog, runAndReport } from './errors'
 
 /**
- * The app-wide events with their payloads. Whoever owns an event declares it beside its code:
+ * The app-wide events with their payloads. Declare an event beside the code that sends it:
  * `declare module '@/kit/bus' { interface BusEvents { 'auth:success': void } }`
  */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type
@@ -16,7 +16,7 @@ type Payload<N extends Name> = BusEvents[N] extends void ? [] : [payload: BusEve
 
 const listeners = new Map<PropertyKey, Set<(payload: never) => void>>()
 
-/** Listens until the component, hook or store that asked for it ends, or until the answered function is called. */
+/** Listens until the current component, hook or store ends, or until the returned function is called. */
 function on<N extends Name>(name: N, listener: Listener<N>): () => void {
   const set = listeners.get(name) ?? new Set()
   listeners.set(name, set.add(listener))
@@ -37,11 +37,13 @@ function once<N extends Name>(name: N, listener: Listener<N>): () => void {
   return stop
 }
 
-/** Everybody has heard it, in the order of listening, before the next statement of the sender. */
+/** Calls all listeners at once, in the order they were added. */
 function emit<N extends Name>(name: N, ...[payload]: Payload<N>): void {
   trace('event', String(name), payload)
-  const hear: (run: () => void) => void = String(name) === 'app:global-error-reported' ? attempt : shielded
-  for (const listener of [...(listeners.get(name) ?? [])]) hear(() => listener(copyOf(payload) as never))
+  const callListener: (run: () => void) => void =
+    String(name) === 'app:global-error-reported' ? runAndLog : runAndReport
+  for (const listener of [...(listeners.get(name) ?? [])])
+    callListener(() => listener(copyOf(payload) as never))
 }
 
 export const bus = { on, once, off, emit }

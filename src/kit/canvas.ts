@@ -2,27 +2,27 @@ import { controlledAsync, KitFailure } from './controls'
 import type { Target } from './elements'
 import { files } from './files'
 
-/** Engines refuse to draw more pixels than this at once. */
-const MOST_PIXELS = 16_700_000
+/** Browsers draw nothing on a canvas with more pixels. */
+const MAX_PIXELS = 16_700_000
 
-/** For the breaking of texts, before the height of a drawing is known. */
+/** To measure texts before the height of a drawing is known. */
 export const measuringContext = (): CanvasRenderingContext2D =>
   document.createElement('canvas').getContext('2d')!
 
 export interface Drawing {
-  /** In px, as `draw` counts them. */
+  /** In px, the unit of `draw`. */
   width: number
   height: number
-  /** Pixels for each px; fewer where the engine would refuse so many. */
+  /** Pixels per px. Reduced if the drawing would be too large. */
   ratio?: number
   draw: (context: CanvasRenderingContext2D) => void | Promise<void>
 }
 
-/** Draws out of sight and answers the path of a PNG, which is kept until the cache is cleared. */
+/** Draws on a hidden canvas and returns the path of a PNG, which is kept until the cache is cleared. */
 export const drawPicture = controlledAsync(
   'canvas.drawPicture',
   async ({ width, height, ratio = 1, draw }: Drawing): Promise<string> => {
-    const scale = Math.min(ratio, Math.sqrt(MOST_PIXELS / (width * height)))
+    const scale = Math.min(ratio, Math.sqrt(MAX_PIXELS / (width * height)))
     const canvas = document.createElement('canvas')
     canvas.width = Math.floor(width * scale)
     canvas.height = Math.floor(height * scale)
@@ -30,12 +30,12 @@ export const drawPicture = controlledAsync(
     context.scale(scale, scale)
     await draw(context)
     const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve))
-    if (!picture) throw new KitFailure('drawPicture:fail the engine makes no picture of this')
+    if (!picture) throw new KitFailure('drawPicture:fail cannot draw')
     return files.add('_cache', picture)
   },
 )
 
-/** Still to come: an element as it shows on its page, `ratio` pixels for each px, as the path of a PNG. */
+/** Not supported yet: an element as it looks on its page, as the path of a PNG with `ratio` pixels per px. */
 export const captureElement = controlledAsync(
   'canvas.captureElement',
   async (_target: Target, _ratio: number): Promise<string> => {

@@ -4,15 +4,15 @@ const failing = (operation: string) => (error: unknown) => {
   throw new KitFailure(`${operation}:fail ${String(error)}`)
 }
 
-/** A browser refuses whoever reads without the focus, which comes a moment after the app is in front again. */
-async function focus(): Promise<void> {
+/** Browsers allow reading only with the focus, which returns a moment after the app. */
+async function waitForFocus(): Promise<void> {
   if (document.hasFocus()) return
   await new Promise((focused) => window.addEventListener('focus', focused, { once: true }))
 }
 
 export const clipboard = {
   read: controlledAsync('clipboard.read', async (): Promise<string> => {
-    await focus()
+    await waitForFocus()
     return navigator.clipboard.readText().catch(failing('getClipboardData'))
   }),
   /** Shows no toast of its own. */

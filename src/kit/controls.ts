@@ -1,9 +1,9 @@
 import { pause } from './pause'
 
 /**
- * What a phone can do to an app, brought about by a test: every operation of the kit and every method of a
- * plugin can be told to be missing, to throw, to fail, to stay silent, to answer late or to answer a given
- * value. Production builds carry none of this: `__CONTROLS__` is false there and the branches fall away.
+ * Lets tests bring about what a phone can do to an app: every operation of the kit and every method of a plugin can
+ * be set to be missing, to throw, to fail, to stay silent, to answer late or to return a given value. Production
+ * builds carry none of this: `__CONTROLS__` is false there and the branches are removed.
  */
 export interface Behaviour {
   missing?: boolean
@@ -20,7 +20,7 @@ export interface TraceEntry {
   detail?: unknown
 }
 
-/** Why an operation failed, in the words of the platform. */
+/** A failed operation, with the platform's error message. */
 export class KitFailure extends Error {
   constructor(
     readonly errMsg: string,
@@ -33,7 +33,7 @@ export class KitFailure extends Error {
 
 const behaviours = new Map<string, Behaviour>()
 const entries: TraceEntry[] = []
-const raisers = new Map<string, (payload: unknown) => void>()
+const testEvents = new Map<string, (payload: unknown) => void>()
 const TRACE_LIMIT = 5000
 
 export function behaviourOf(name: string): Behaviour | undefined {
@@ -46,45 +46,47 @@ export function trace(kind: TraceEntry['kind'], name: string, detail?: unknown):
   if (entries.length > TRACE_LIMIT) entries.splice(0, TRACE_LIMIT / 2)
 }
 
-/** Offers tests something to bring about: a key press, a push message, the end of the process. */
-export function offerRaise(name: string, raise: (payload: unknown) => void): void {
-  if (__CONTROLS__) raisers.set(name, raise)
+/** Registers an event that tests can raise: a key press, a push message, the end of the process. */
+export function registerTestEvent(name: string, raise: (payload: unknown) => void): void {
+  if (__CONTROLS__) testEvents.set(name, raise)
 }
 
-/** An operation that answers at once. */
+/** Lets tests control a synchronous function. */
 export function controlled<A extends unknown[], R>(name: string, run: (...args: A) => R): (...args: A) => R {
   if (!__CONTROLS__) return run
   return (...args) => {
     trace('call', name, args)
-    const told = behaviours.get(name)
-    if (!told) return run(...args)
-    const failure = told.throws ?? told.fails ?? (told.missing ? `${name} is missing` : undefined)
+    const behaviour = behaviours.get(name)
+    if (!behaviour) return run(...args)
+    const failure =
+      behaviour.throws ?? behaviour.fails ?? (behaviour.missing ? `${name} is missing` : undefined)
     if (failure !== undefined) throw new KitFailure(failure)
-    return 'answer' in told ? (told.answer as R) : run(...args)
+    return 'answer' in behaviour ? (behaviour.answer as R) : run(...args)
   }
 }
 
-/** An operation that answers later. Its failure, when nobody waits for it, is no unhandled rejection. */
+/** The same for an async function. If nobody awaits it, its failure is no unhandled rejection. */
 export function controlledAsync<A extends unknown[], R>(
   name: string,
   run: (...args: A) => Promise<R>,
 ): (...args: A) => Promise<R> {
   return (...args) => {
-    const answer = __CONTROLS__ ? answerAsTold(name, run, args) : run(...args)
+    const answer = __CONTROLS__ ? runControlled(name, run, args) : run(...args)
     answer.catch(() => {})
     return answer
   }
 }
 
-async function answerAsTold<A extends unknown[], R>(name: string, run: (...args: A) => Promise<R>, args: A) {
+async function runControlled<A extends unknown[], R>(name: string, run: (...args: A) => Promise<R>, args: A) {
   trace('call', name, args)
-  const told = behaviours.get(name)
-  if (!told) return run(...args)
-  if (told.silent) return new Promise<R>(() => {})
-  if (told.delay) await pause(told.delay)
-  const failure = told.throws ?? told.fails ?? (told.missing ? `${name}:fail not supported` : undefined)
+  const behaviour = behaviours.get(name)
+  if (!behaviour) return run(...args)
+  if (behaviour.silent) return new Promise<R>(() => {})
+  if (behaviour.delay) await pause(behaviour.delay)
+  const failure =
+    behaviour.throws ?? behaviour.fails ?? (behaviour.missing ? `${name}:fail not supported` : undefined)
   if (failure !== undefined) throw new KitFailure(failure)
-  return 'answer' in told ? (told.answer as R) : run(...args)
+  return 'answer' in behaviour ? (behaviour.answer as R) : run(...args)
 }
 
 export const controls = {
@@ -96,9 +98,9 @@ export const controls = {
     else behaviours.clear()
   },
   raise(name: string, payload?: unknown) {
-    const raise = raisers.get(name)
+    const raise = testEvents.get(name)
     if (!raise)
-      throw new Error(`Nothing to raise under "${name}". There is: ${[...raisers.keys()].join(', ')}`)
+      throw new Error(`Nothing to raise under "${name}". Known: ${[...testEvents.keys()].join(', ')}`)
     raise(payload)
   },
   records(kind?: TraceEntry['kind']) {
@@ -112,9 +114,9 @@ export const controls = {
 declare global {
   const __CONTROLS__: boolean
   interface Window {
-    /** Reached by journeys from outside the page. */
+    /** Called by the journeys, from outside the page. */
     controls?: typeof controls
-    /** What a test wants to hold from the first moment of a start. */
+    /** Behaviours set before the app starts. */
     behaviours?: Record<string, Behaviour>
   }
 }

@@ -1,4 +1,4 @@
-/** Values that leave a place travel as copies, functions left out, as they would between a phone's engines. */
+/** JSON copy, without functions, so that receivers can't change the sender's data. */
 export function copyOf<T>(value: T): T {
   return value === undefined ? value : (JSON.parse(JSON.stringify(value) ?? 'null') as T)
 }

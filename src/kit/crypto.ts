@@ -1,6 +1,6 @@
 import { controlled } from './controls'
 
-/** Cryptography of the engine itself; where it has no secure random source, nothing takes its place. */
+/** The browser's own random source; if it is missing, this throws rather than use a weaker one. */
 export const randomBytes = controlled('crypto.randomBytes', (length: number): Uint8Array<ArrayBuffer> =>
   crypto.getRandomValues(new Uint8Array(length)),
 )
@@ -8,13 +8,13 @@ export const randomBytes = controlled('crypto.randomBytes', (length: number): Ui
 const P256 = { name: 'ECDH', namedCurve: 'P-256' } as const
 
 export interface AgreedSecret {
-  /** The own point, uncompressed: 65 bytes. */
+  /** Our public key as an uncompressed point: 65 bytes. */
   publicPoint: Uint8Array<ArrayBuffer>
-  /** The X coordinate that both sides know: 32 bytes. */
+  /** The shared secret, the X coordinate of the agreed point: 32 bytes. */
   secret: ArrayBuffer
 }
 
-/** A new key pair for this one agreement with the owner of `peerPoint` (uncompressed, 65 bytes). */
+/** Creates a key pair for one agreement with the owner of `peerPoint` (uncompressed, 65 bytes). */
 export async function agreeOnSecret(peerPoint: Uint8Array<ArrayBuffer>): Promise<AgreedSecret> {
   const [peer, own] = await Promise.all([
     crypto.subtle.importKey('raw', peerPoint, P256, false, []),
@@ -27,7 +27,7 @@ export async function agreeOnSecret(peerPoint: Uint8Array<ArrayBuffer>): Promise
   return { publicPoint: new Uint8Array(publicPoint), secret }
 }
 
-/** HKDF with SHA-256 to a key for AES-256-GCM. */
+/** Derives a key for AES-256-GCM by HKDF with SHA-256. */
 export async function deriveKey(
   secret: ArrayBuffer,
   salt: Uint8Array<ArrayBuffer>,
@@ -43,7 +43,7 @@ export async function deriveKey(
   )
 }
 
-/** The 16-byte tag stands at the end of the result. */
+/** Encrypts a text. The result ends with the 16-byte tag. */
 export async function seal(
   key: CryptoKey,
   nonce: Uint8Array<ArrayBuffer>,

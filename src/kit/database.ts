@@ -1,12 +1,12 @@
-/** The answer of an IndexedDB request. */
-function done<T>(request: IDBRequest<T>): Promise<T> {
+/** Turns an IndexedDB request into a promise. */
+function resultOf<T>(request: IDBRequest<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result)
     request.onerror = () => reject(request.error)
   })
 }
 
-/** A table of named values, in a database of its own. */
+/** A table of values by name, in a database of its own. */
 export class Table<Value> {
   private connection?: Promise<IDBDatabase>
 
@@ -16,18 +16,21 @@ export class Table<Value> {
   ) {}
 
   get(key: string): Promise<Value | undefined> {
-    return this.use('readonly', (table) => done(table.get(key)))
+    return this.use('readonly', (table) => resultOf(table.get(key)))
   }
 
-  /** All, or those whose names lie in the range. */
+  /** All entries, or those with names in the range. */
   entries(range?: IDBKeyRange): Promise<[key: string, value: Value][]> {
     return this.use('readonly', async (table) => {
-      const [keys, values] = await Promise.all([done(table.getAllKeys(range)), done(table.getAll(range))])
+      const [keys, values] = await Promise.all([
+        resultOf(table.getAllKeys(range)),
+        resultOf(table.getAll(range)),
+      ])
       return keys.map((key, index) => [String(key), values[index] as Value])
     })
   }
 
-  /** Makes all changes or none; they would survive the end of the process when the promise ends. */
+  /** Makes all changes or none. When the promise resolves they survive the end of the process. */
   write(change: (table: IDBObjectStore) => void): Promise<void> {
     return this.use('readwrite', (table) => {
       change(table)
@@ -40,22 +43,22 @@ export class Table<Value> {
     })
   }
 
-  /** A phone may cut the connection while the app sleeps: what fails is tried again over a new one. */
-  private use<T>(mode: IDBTransactionMode, work: (table: IDBObjectStore) => Promise<T>): Promise<T> {
-    const attempt = async () => {
+  /** A phone may close the connection while the app sleeps, so a failed operation is tried once more over a new one. */
+  private use<T>(mode: IDBTransactionMode, run: (table: IDBObjectStore) => Promise<T>): Promise<T> {
+    const transact = async () => {
       this.connection ??= this.connect()
       const transaction = (await this.connection).transaction(this.name, mode, { durability: 'strict' })
-      return work(transaction.objectStore(this.name))
+      return run(transaction.objectStore(this.name))
     }
-    return attempt().catch(() => {
+    return transact().catch(() => {
       this.connection = undefined
-      return attempt()
+      return transact()
     })
   }
 
   private connect(): Promise<IDBDatabase> {
     const opening = indexedDB.open(this.database, 1)
     opening.onupgradeneeded = () => opening.result.createObjectStore(this.name)
-    return done(opening)
+    return resultOf(opening)
   }
 }

@@ -7,15 +7,19 @@ const text = () => {
   return toast?.checkVisibility() ? toast.textContent : ''
 }
 const save = () => showLoading({ title: '保存中' })
-const tell = () => showToast({ title: '已保存', duration: 200 })
+const toast = () => showToast({ title: '已保存', duration: 200 })
 
 test.each([
-  ['hiding the indicator spares the toast that took its place', [save, tell, hideLoading], '已保存'],
-  ['a toast comes where an indicator has just gone', [save, hideLoading, tell], '已保存'],
-  ['hiding a toast spares the indicator', [tell, save, hideToast], '保存中'],
-  ['an indicator outlasts the toast that it replaced', [tell, save, () => pause(300)], '保存中'],
-  ['the same toast again has its full time', [tell, () => pause(130), tell, () => pause(130)], '已保存'],
-  ['a toast ends by itself', [tell, () => pause(600)], ''],
+  ['hiding the indicator keeps the toast that replaced it', [save, toast, hideLoading], '已保存'],
+  ['a toast shows right after the indicator was hidden', [save, hideLoading, toast], '已保存'],
+  ['hiding a toast keeps the indicator', [toast, save, hideToast], '保存中'],
+  ['the timer of a replaced toast does not hide the indicator', [toast, save, () => pause(300)], '保存中'],
+  [
+    'the same toast shown again stays for its full time',
+    [toast, () => pause(130), toast, () => pause(130)],
+    '已保存',
+  ],
+  ['a toast hides by itself', [toast, () => pause(600)], ''],
 ])('%s', async (_, steps, expected) => {
   for (const step of steps) await step()
   await pause(20)

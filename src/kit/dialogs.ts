@@ -13,7 +13,10 @@ export interface ToastOptions {
   duration?: number
 }
 
-/** Toast and loading indicator share one place: a new one replaces what is shown, hiding one never hides the other. */
+/**
+ * Toast and loading indicator share one element: a new one replaces the old one, but hiding one never hides the
+ * other.
+ */
 let shown: 'toast' | 'loading' | undefined
 let end: ReturnType<typeof setTimeout> | undefined
 
@@ -55,7 +58,7 @@ export interface ModalOptions {
 
 let cancelShownModal = () => {}
 
-/** The back key cancels a modal, and so does the next one; one that cannot be shown counts as cancelled. */
+/** The back key cancels a modal, and so does the next modal. One that can't be shown counts as cancelled. */
 export const showModal = controlledAsync(
   'dialogs.showModal',
   async ({

@@ -2,11 +2,11 @@ import type { ComponentPublicInstance } from 'vue'
 import { controlled, controlledAsync } from './controls'
 import { logger } from './log'
 
-/** Layout units that span the window. */
+/** Width of the window in layout units. */
 const WINDOW_WIDTH = 750
 const log = logger('[Elements]')
 
-/** An element, a component that draws one, or a selector: then the first match that shows. */
+/** An element, a component with one root element, or a selector, which stands for its first visible match. */
 export type Target = Element | ComponentPublicInstance | string | null | undefined
 
 export interface Rectangle {
@@ -30,7 +30,7 @@ export function elementOf(target: Target): HTMLElement | undefined {
   return found instanceof HTMLElement ? found : undefined
 }
 
-/** Where the element stands in the app's viewport; nothing when it is not drawn. */
+/** The element's rectangle in the app's viewport; undefined if it isn't drawn. */
 export const measure = controlledAsync(
   'elements.measure',
   async (target: Target): Promise<Rectangle | undefined> => {
@@ -41,18 +41,19 @@ export const measure = controlledAsync(
   },
 )
 
-/** Brings the element to the start of what scrolls it, `offset` px further: -120 leaves 120 px before it. */
+/** Scrolls the element to the start of its scroller, plus `offset` px: -120 leaves 120 px before it. */
 export const scrollTo = controlled(
   'elements.scrollTo',
   (target: Target, { offset = 0, animated = true } = {}): void => {
     const element = elementOf(target)
     const scroller = element && scrollerOf(element)
     if (!scroller) return
-    const place = element.getBoundingClientRect()
-    const frame = scroller.getBoundingClientRect()
+    const rect = element.getBoundingClientRect()
+    const scrollerRect = scroller.getBoundingClientRect()
     const isSideways = scroller.scrollWidth > scroller.clientWidth
     scroller.scrollBy({
-      [isSideways ? 'left' : 'top']: (isSideways ? place.left - frame.left : place.top - frame.top) + offset,
+      [isSideways ? 'left' : 'top']:
+        (isSideways ? rect.left - scrollerRect.left : rect.top - scrollerRect.top) + offset,
       behavior: animated ? 'smooth' : 'instant',
     })
   },
@@ -66,7 +67,7 @@ export function scrollerOf(element: Element): Element | undefined {
   return undefined
 }
 
-/** Makes a font file of the app usable under a family name. */
+/** Loads a font file of the app under a family name. */
 export const addFont = controlledAsync(
   'elements.addFont',
   async (family: string, file: string): Promise<void> => {

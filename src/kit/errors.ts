@@ -3,15 +3,15 @@ import { logger } from './log'
 const log = logger('[Kit]')
 let report: (error: unknown) => void = log.error
 
-/** Errors that the platform itself meets: in a page's hook, in a listener, outside of any call. */
+/** Sets the handler for errors of the platform: in a page's hook, in a listener, outside of any call. */
 export function onPlatformError(handle: typeof report): void {
   report = handle
 }
 
-const reportPlatformError = (error: unknown) => attempt(() => report(error))
+const reportPlatformError = (error: unknown) => runAndLog(() => report(error))
 
-/** Runs a hook or listener of the app: when it throws, neither its caller nor its neighbours stop. */
-export function shielded<A extends unknown[], R>(run: (...args: A) => R, ...args: A): R | undefined {
+/** Runs a hook or listener of the app and reports its error, so that its caller and the other listeners go on. */
+export function runAndReport<A extends unknown[], R>(run: (...args: A) => R, ...args: A): R | undefined {
   try {
     const result = run(...args)
     if (result instanceof Promise) result.catch(reportPlatformError)
@@ -22,17 +22,17 @@ export function shielded<A extends unknown[], R>(run: (...args: A) => R, ...args
   }
 }
 
-/** Runs what must not stop its caller, nor be reported: what reports errors itself would come to no end. */
-export function attempt<T>(run: () => T, note: (error: unknown) => void = log.error): T | undefined {
+/** Runs and only logs an error. For code that reports errors: reporting there would loop. */
+export function runAndLog<T>(run: () => T, writeLog: (error: unknown) => void = log.error): T | undefined {
   try {
     return run()
   } catch (error) {
-    note(error)
+    writeLog(error)
     return undefined
   }
 }
 
-/** Promises rejected without a handler. Returning true from `handle` suppresses the engine's own report. */
+/** Calls `handle` for promises rejected without a handler. If it returns true, the browser doesn't log the error. */
 export function onUnhandledRejection(handle: (reason: unknown) => boolean): void {
   window.addEventListener('unhandledrejection', (event) => {
     if (handle(event.reason ?? event)) event.preventDefault()

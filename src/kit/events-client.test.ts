@@ -6,7 +6,7 @@ import { storage } from './storage'
 
 const receiver = { appId: 'test', serverUrl: 'http://localhost:1' }
 
-function delivered(): string[] {
+function sentEvents(): string[] {
   const batches = controls.records('call').filter(({ name }) => name === 'events-client.deliver')
   return batches.flatMap(({ detail }) => {
     const [, body] = detail as [string, { data: { '#event_name': string; '#account_id'?: string }[] }]
@@ -14,7 +14,7 @@ function delivered(): string[] {
   })
 }
 
-test('events wait for a receiver that is away, over a restart too, and each is taken once', async () => {
+test('events wait while the receiver is offline, also over a restart, and each is sent once', async () => {
   controls.set('events-client.deliver', { fails: 'away' })
   eventsClient.init(receiver)
   eventsClient.login('a')
@@ -22,26 +22,26 @@ test('events wait for a receiver that is away, over a restart too, and each is t
   eventsClient.logout()
   eventsClient.track('last')
   await pause(20)
-  expect(delivered()).toHaveLength(10)
+  expect(sentEvents()).toHaveLength(10)
 
   controls.forget()
   controls.set('events-client.deliver', { answer: undefined })
   eventsClient.init(receiver)
   const all = [...Array.from({ length: 11 }, (_, count) => `event${count} a`), 'last -']
   await pause(20)
-  expect(delivered()).toEqual(all)
+  expect(sentEvents()).toEqual(all)
 
   controls.forget()
   eventsClient.init(receiver)
   eventsClient.flush()
   await pause(20)
-  expect(delivered()).toEqual([])
+  expect(sentEvents()).toEqual([])
   controls.reset()
 })
 
 const waiting = () => storage.keys().filter((key) => key.startsWith('analytics_event:'))
 
-test('a batch that the receiver refuses blocks nothing, and of too many events the newest wait', async () => {
+test('a refused batch does not block the next one, and of too many waiting events the newest are kept', async () => {
   controls.set('http.request', { answer: { statusCode: 400, data: '', header: {} } })
   for (let count = 0; count < 10; count++) eventsClient.track('refused')
   await expect.poll(waiting).toEqual([])

@@ -32,17 +32,17 @@ declare module './storage' {
 
 const BATCH_SIZE = 10
 const BATCH_INTERVAL = 30_000
-const SEND_LIMIT = 20_000
-const MOST_QUEUED = 3000
-/** By these the receiver refuses the events themselves, and would do so for ever. */
-const REFUSALS = [400, 413, 422]
+const SEND_TIMEOUT = 20_000
+const MAX_QUEUED = 3000
+/** Status codes for bad events: sending them again is useless. */
+const REFUSED_STATUS = [400, 413, 422]
 const SEND_LOG = 'analytics_batch_send_log_enabled'
 const log = logger('[EventsClient]')
 
 let receiver: Receiver | undefined
 let account = ''
 let superProperties: object = {}
-/** Keys in the store, oldest first: an event leaves it only when the receiver has taken it. */
+/** Keys in the storage, oldest first. An event is removed only after the receiver has accepted it. */
 let queue: QueuedKey[] = []
 let lastTime = 0
 let timer: ReturnType<typeof setTimeout> | undefined
@@ -62,7 +62,7 @@ function add(type: EventRecord['#type'], properties: object, name?: string): voi
   const key: QueuedKey = `${QUEUED}${lastTime}`
   storage.set(key, record)
   queue.push(key)
-  remove(queue.slice(0, -MOST_QUEUED))
+  remove(queue.slice(0, -MAX_QUEUED))
   if (receiver?.isDebug || queue.length % BATCH_SIZE === 0) void send()
   else timer ??= setTimeout(send, BATCH_INTERVAL)
 }
@@ -74,8 +74,8 @@ function remove(keys: QueuedKey[]): void {
 
 const deliver = controlledAsync('events-client.deliver', async (url: string, data: object): Promise<void> => {
   const header = { 'Content-Type': 'application/json' }
-  const { statusCode } = await request({ url, method: 'POST', header, data, timeout: SEND_LIMIT }).answer
-  if (REFUSALS.includes(statusCode)) return log.warn('events refused:', statusCode)
+  const { statusCode } = await request({ url, method: 'POST', header, data, timeout: SEND_TIMEOUT }).answer
+  if (REFUSED_STATUS.includes(statusCode)) return log.warn('events refused:', statusCode)
   if (statusCode !== 200) throw new Error(`status ${statusCode}`)
 })
 
@@ -89,7 +89,7 @@ async function send(): Promise<void> {
   if (queue.length) timer ??= setTimeout(send, BATCH_INTERVAL)
 }
 
-/** True when the batch has left the queue. */
+/** Returns true if the batch was removed from the queue. */
 async function sendBatch(keys: QueuedKey[]): Promise<boolean> {
   const { appId, serverUrl, isDebug = false } = receiver!
   const data = keys.map((key) => storage.get(key)).filter((record) => record !== '')
@@ -99,34 +99,38 @@ async function sendBatch(keys: QueuedKey[]): Promise<boolean> {
   }
   const isLogged = String(storage.get(SEND_LOG)) === 'true'
   const names = data.map((record) => record['#event_name'] ?? record['#type'])
-  const facts = { appId, isDebug, count: data.length }
-  if (isLogged) log.info('batch send start', { ...facts, batchSize: BATCH_SIZE, queued: queue.length, names })
+  const details = { appId, isDebug, count: data.length }
+  if (isLogged)
+    log.info('batch send start', { ...details, batchSize: BATCH_SIZE, queued: queue.length, names })
   const result = await deliver(`${serverUrl}/sync_xcx`, { '#app_id': appId, data }).then(
     () => 'ok',
     (error) => String(error),
   )
-  if (isLogged) log.info('batch send end', { ...facts, result })
+  if (isLogged) log.info('batch send end', { ...details, result })
   if (result !== 'ok') return false
   remove(keys)
   return true
 }
 
-/** Brings events to the analytics receiver in batches; while it is away they wait, also over restarts. */
+/**
+ * Sends events to the analytics receiver in batches. Events that can't be sent wait in the storage, also over
+ * restarts.
+ */
 export const eventsClient = {
   version: '1.0.0',
-  init(given: Receiver): void {
-    receiver = given
+  init(newReceiver: Receiver): void {
+    receiver = newReceiver
     queue = storage
       .keys()
       .filter((key): key is QueuedKey => key.startsWith(QUEUED))
       .sort()
-    remove(queue.slice(0, -MOST_QUEUED))
+    remove(queue.slice(0, -MAX_QUEUED))
     if (queue.length) void send()
   },
-  /** The account of the events to come. */
+  /** Sets the account of the next events. */
   login: (id: string): void => void (account = id),
   logout: (): void => void (account = ''),
-  /** They travel with every event to come, in place of the former ones. */
+  /** Replaces the properties that are added to every event. */
   setSuperProperties: (properties: object): void => void (superProperties = properties),
   track: (name: string, properties: object = {}): void =>
     add(
@@ -134,7 +138,7 @@ export const eventsClient = {
       { '#zone_offset': -new Date().getTimezoneOffset() / 60, ...superProperties, ...properties },
       name,
     ),
-  /** Facts about the account's person. */
+  /** Sets properties of the user. */
   userSet: (properties: object): void => add('user_set', properties),
   flush: (): void => void send(),
 }

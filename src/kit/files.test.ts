@@ -2,15 +2,15 @@ import { expect, test } from 'vitest'
 import { displayAddress, files } from './files'
 
 const text = (content: string) => new Blob([content], { type: 'text/plain' })
-const shown = async (address: string) => (await fetch(await displayAddress(address))).text()
+const textAt = async (address: string) => (await fetch(await displayAddress(address))).text()
 
-/** The module as the next run of the program loads it, with nothing in memory. */
+/** Loads the module again, as after a restart, with empty memory. */
 async function nextRun() {
   const address = './files.ts?next-run'
   return (await import(/* @vite-ignore */ address)) as typeof import('./files')
 }
 
-test('a file is one under all forms of its address, and there after a restart', async () => {
+test('all forms of an address lead to the same file, also after a restart', async () => {
   const path = '_doc/letters/a b.txt'
   await files.write(path, text('hello'))
   const later = await nextRun()
@@ -21,23 +21,23 @@ test('a file is one under all forms of its address, and there after a restart', 
     `file://${path}`,
   ]) {
     expect(await (await later.files.read(address)).text()).toBe('hello')
-    expect(await shown(address)).toBe('hello')
+    expect(await textAt(address)).toBe('hello')
   }
   expect((await files.read(path)).type).toBe('text/plain')
 })
 
-test('what is replaced or removed shows no more', async () => {
+test('a replaced or removed file is no longer shown', async () => {
   await files.write('memory://note', text('old'))
-  expect(await shown('memory://note')).toBe('old')
+  expect(await textAt('memory://note')).toBe('old')
   await files.write('memory://note', text('new'))
-  expect(await shown('memory://note')).toBe('new')
+  expect(await textAt('memory://note')).toBe('new')
   await files.remove('memory://note')
   expect(await displayAddress('memory://note')).toBe('')
   expect(await files.exists('memory://note')).toBe(false)
   await expect(files.read('memory://note')).rejects.toMatchObject({ errMsg: /^readFile:fail/ })
 })
 
-test('clearing the cache takes nothing else', async () => {
+test('clearing the cache keeps all other files', async () => {
   const kept = await files.add('_doc', text('12345'))
   await files.add('_cache', text('123'))
   await files.add('_cache', text('1234'))

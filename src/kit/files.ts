@@ -2,8 +2,8 @@ import { controlled, controlledAsync, KitFailure } from './controls'
 import { Table } from './database'
 
 /**
- * The app's own files. A path is written "_doc/…", "_downloads/…" or "_cache/…", or absolute, with or without
- * "file://"; "memory://" and a name holds bytes too. They are kept in IndexedDB and outlive the run.
+ * The app's own files, stored in IndexedDB. A path is written "_doc/…", "_downloads/…" or "_cache/…", or absolute,
+ * with or without "file://". "memory://" with a name is a file too.
  */
 const table = new Table<Blob>('mivra-files', 'files')
 const ROOT = '/mivra/'
@@ -17,18 +17,18 @@ export interface ListedFile {
 
 const toAbsolute = (path: string): string => ROOT + toAppPath(path)
 
-/** The one name of a file, whichever way its address is written. */
+/** Turns any form of a path into the stored one. */
 function toAppPath(path: string): string {
   const bare = path.trim().replace(/^file:\/\//, '')
   return bare.startsWith(ROOT) ? bare.slice(ROOT.length) : bare
 }
 
-const isOwn = (address: string): boolean => /^(_|file:|memory:)/.test(address) || address.startsWith(ROOT)
+const isAppFile = (address: string): boolean => /^(_|file:|memory:)/.test(address) || address.startsWith(ROOT)
 
 const find = (path: string): Promise<Blob | undefined> => table.get(toAppPath(path))
 
 async function read(address: string): Promise<Blob> {
-  const file = isOwn(address) ? await find(address) : await fetchFile(address)
+  const file = isAppFile(address) ? await find(address) : await fetchFile(address)
   if (!file) throw new KitFailure(`readFile:fail no such file "${toAppPath(address)}"`)
   return file
 }
@@ -38,7 +38,7 @@ async function fetchFile(address: string): Promise<Blob | undefined> {
   return response?.ok ? response.blob() : undefined
 }
 
-/** In bytes. A file on the net is asked for its size alone. */
+/** In bytes. For a file on the web only the headers are loaded. */
 async function sizeOf(address: string): Promise<number> {
   if (!/^https?:/.test(address)) return (await read(address)).size
   const response = await fetch(address, { method: 'HEAD' }).catch(() => undefined)
@@ -52,7 +52,7 @@ async function write(path: string, content: Blob): Promise<void> {
     .catch((error) => {
       throw new KitFailure(`writeFile:fail ${String(error)}`)
     })
-  forget(path)
+  releaseObjectUrl(path)
 }
 
 const EXTENSIONS: Record<string, string> = {
@@ -61,7 +61,7 @@ const EXTENSIONS: Record<string, string> = {
   'text/plain': 'txt',
 }
 
-/** Keeps the bytes under a new name in the folder and tells its path. */
+/** Writes the bytes to a new file in the folder and returns its path. */
 async function add(folder: string, content: Blob): Promise<string> {
   const ownExtension = content instanceof File ? /\.\w+$/.exec(content.name)?.[0] : undefined
   const extension = ownExtension ?? `.${EXTENSIONS[content.type] ?? content.type.split('/')[1] ?? 'bin'}`
@@ -72,7 +72,7 @@ async function add(folder: string, content: Blob): Promise<string> {
 
 async function remove(path: string): Promise<void> {
   await table.write((rows) => rows.delete(toAppPath(path)))
-  forget(path)
+  releaseObjectUrl(path)
 }
 
 async function list(folder: string): Promise<ListedFile[]> {
@@ -84,7 +84,7 @@ async function clearCache(): Promise<void> {
   for (const { path } of await list(CACHE)) await remove(path)
 }
 
-/** Opens the file in another tab; what the browser cannot show it saves. */
+/** Opens the file in another tab; the browser downloads what it can't show. */
 async function openDocument(path: string): Promise<void> {
   const address = await displayAddress(path)
   if (!address) throw new KitFailure('openDocument:fail no such file')
@@ -96,13 +96,13 @@ export const files = {
   toAppPath: controlled('files.toAppPath', toAppPath),
   exists: controlledAsync('files.exists', async (path: string) => (await find(path)) !== undefined),
   info: controlledAsync('files.info', async (path: string) => ({ size: await sizeOf(path) })),
-  /** The bytes of a file of ours, or of any address that can be loaded. */
+  /** The bytes of one of the app's files, or of any address that can be loaded. */
   read: controlledAsync('files.read', read),
-  /** All or nothing: a file is never seen half written. */
+  /** Writes all or nothing: a file is never half written. */
   write: controlledAsync('files.write', write),
   add: controlledAsync('files.add', add),
   remove: controlledAsync('files.remove', remove),
-  /** Everything below a folder. */
+  /** All files in a folder and below it. */
   list: controlledAsync('files.list', list),
   savedFiles: controlledAsync('files.savedFiles', () => list(SAVED)),
   removeSavedFile: controlledAsync('files.removeSavedFile', remove),
@@ -114,20 +114,20 @@ export const files = {
   openDocument: controlledAsync('files.openDocument', openDocument),
 }
 
-const shown = new Map<string, string>()
+const objectUrls = new Map<string, string>()
 
-function forget(path: string): void {
-  const address = shown.get(toAppPath(path))
+function releaseObjectUrl(path: string): void {
+  const address = objectUrls.get(toAppPath(path))
   if (address) URL.revokeObjectURL(address)
-  shown.delete(toAppPath(path))
+  objectUrls.delete(toAppPath(path))
 }
 
-/** What a picture or a video can load for any form of address; empty for what cannot be drawn. */
+/** Turns any form of an address into one that an image or video element can load; '' if there is none. */
 export async function displayAddress(address: string): Promise<string> {
   if (/^(content|native-upload):/.test(address)) return ''
-  if (!isOwn(address)) return address
+  if (!isAppFile(address)) return address
   const path = toAppPath(address)
-  const file = shown.has(path) ? undefined : await find(path)
-  if (file && !shown.has(path)) shown.set(path, URL.createObjectURL(file))
-  return shown.get(path) ?? ''
+  const file = objectUrls.has(path) ? undefined : await find(path)
+  if (file && !objectUrls.has(path)) objectUrls.set(path, URL.createObjectURL(file))
+  return objectUrls.get(path) ?? ''
 }

@@ -1,5 +1,5 @@
-/** On a wide window the app stands in a phone of its own, so that lengths, touches and layers are those of a phone. */
-const WIDEST_PHONE = 600
+/** In a wide window the app runs in an iframe of phone size, so that lengths, touches and layers match a phone. */
+const MAX_PHONE_WIDTH = 600
 
 export const isInFrame = window.self !== window.top
 
@@ -8,7 +8,7 @@ export function showPhoneFrame(): boolean {
     document.documentElement.classList.add('in-phone-frame')
     return false
   }
-  if (innerWidth <= WIDEST_PHONE) return false
+  if (innerWidth <= MAX_PHONE_WIDTH) return false
   const screen = document.createElement('iframe')
   screen.title = document.title
   screen.allow = 'camera; microphone; geolocation; clipboard-read; clipboard-write'

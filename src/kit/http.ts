@@ -4,14 +4,14 @@ import { pause } from './pause'
 export interface HttpRequest {
   url: string
   method?: string
-  /** Objects travel as JSON, texts as written. */
+  /** Objects are sent as JSON, texts unchanged. */
   data?: unknown
   header?: Record<string, string>
   timeout?: number
 }
 
 export interface HttpAnswer {
-  /** JSON parsed, any other text as text. */
+  /** Parsed JSON, or the text if it isn't JSON. */
   data: unknown
   statusCode: number
   header: Record<string, string>
@@ -25,7 +25,7 @@ export interface HttpTask<Answer = HttpAnswer> {
 const DEFAULT_TIMEOUT = 60_000
 const encoder = new TextEncoder()
 
-/** Header values may hold any text (a phone's market name): they travel as UTF-8 bytes. */
+/** Header values may hold any text, such as a phone's name: they are sent as UTF-8 bytes. */
 function toHeaders(header: Record<string, string>): Headers {
   const headers = new Headers()
   for (const [name, value] of Object.entries(header)) {
@@ -34,7 +34,7 @@ function toHeaders(header: Record<string, string>): Headers {
   return headers
 }
 
-function parsed(text: string): unknown {
+function parseJson(text: string): unknown {
   try {
     return JSON.parse(text)
   } catch {
@@ -42,7 +42,7 @@ function parsed(text: string): unknown {
   }
 }
 
-/** Every HTTP status is an answer; only a lost connection, a time-out and an abort are failures. */
+/** Every HTTP status is an answer. Only a lost connection, a timeout and an abort are failures. */
 export function request({
   url,
   method = 'GET',
@@ -82,23 +82,27 @@ function send(
 ): HttpTask {
   const controller = new AbortController()
   let reason = 'request:fail'
-  const stop = (why: string) => {
-    reason = why
+  const stop = (newReason: string) => {
+    reason = newReason
     controller.abort()
   }
   const timer = setTimeout(() => stop('request:fail timeout'), timeout)
   const run = async (): Promise<HttpAnswer> => {
-    const told = behaviourOf(operation)
-    if (told?.delay) await pause(told.delay)
-    if (told?.fails) throw new KitFailure(told.fails)
-    if (told?.answer) return told.answer as HttpAnswer
+    const behaviour = behaviourOf(operation)
+    if (behaviour?.delay) await pause(behaviour.delay)
+    if (behaviour?.fails) throw new KitFailure(behaviour.fails)
+    if (behaviour?.answer) return behaviour.answer as HttpAnswer
     try {
       const headers = toHeaders(header)
       const response = await fetch(url, { ...init, headers, signal: controller.signal, credentials: 'omit' })
       const text = await response.text()
-      return { data: parsed(text), statusCode: response.status, header: Object.fromEntries(response.headers) }
+      return {
+        data: parseJson(text),
+        statusCode: response.status,
+        header: Object.fromEntries(response.headers),
+      }
     } catch (error) {
-      // When the program ends, its calls fail first; it has no next moment in which to act on that.
+      // On unload requests fail first. Wait one tick so that the app doesn't react to that.
       await pause(0)
       throw new KitFailure(controller.signal.aborted ? reason : `request:fail ${String(error)}`)
     } finally {

@@ -1,11 +1,11 @@
-import { controlled, offerRaise } from './controls'
-import { shielded } from './errors'
+import { controlled, registerTestEvent } from './controls'
+import { runAndReport } from './errors'
 import { isInFrame } from './frame'
 
 /**
- * The soft keyboard. It lies over the app; the mode of the page in front says who makes room for it: the page itself
- * ("adjustNothing"), or the kit, by moving the page up until the field shows ("adjustPan") or by making it shorter
- * ("adjustResize").
+ * The soft keyboard covers the lower part of the app. The mode of the top page says who makes room: the page itself
+ * ("adjustNothing"), or the kit, by moving the page up until the field shows ("adjustPan") or by making the page
+ * shorter ("adjustResize").
  */
 export type KeyboardMode = 'adjustNothing' | 'adjustPan' | 'adjustResize'
 type HeightListener = (height: number) => void
@@ -16,24 +16,24 @@ interface VirtualKeyboard extends EventTarget {
   hide(): void
 }
 
-/** Room between a field and the keyboard, in px. */
+/** Space between a field and the keyboard, in px. */
 const SPACING = 24
-/** Pages that make room for a field themselves have done so by then. */
-const PATIENCE = 350
+/** Waits for pages that move the field themselves, in ms. */
+const PAN_DELAY = 350
 
 const { virtualKeyboard } = navigator as { virtualKeyboard?: VirtualKeyboard }
-/** A browser tells of it to whole windows only. */
+/** Not available inside an iframe. */
 const virtual = isInFrame ? undefined : virtualKeyboard
 const listeners = new Set<HeightListener>()
 let current = 0
 let mode: KeyboardMode = 'adjustPan'
 let pan = 0
-let patience: ReturnType<typeof setTimeout> | undefined
+let panTimer: ReturnType<typeof setTimeout> | undefined
 
-/** In px, 0 while it is down. */
+/** In px, 0 while it is hidden. */
 export const height = (): number => current
 
-/** Answers how to stop. */
+/** Returns a function that stops listening. */
 export function onHeight(listener: HeightListener): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)
@@ -44,14 +44,14 @@ export const hide = controlled('keyboard.hide', (): void => {
   virtual?.hide()
 })
 
-/** For events of an element that scrolls: brings the field in use into its sight. */
+/** Event handler for a scrolling element: scrolls the focused field into view. */
 export function showField({ currentTarget }: Event): void {
   const field = document.activeElement
   if (currentTarget instanceof Element && currentTarget.contains(field))
     field?.scrollIntoView({ block: 'nearest' })
 }
 
-/** Called by the page stack for the page in front. */
+/** Called by the page stack for the top page. */
 export function setKeyboardMode(next: KeyboardMode = 'adjustPan'): void {
   mode = next
   makeRoom()
@@ -62,30 +62,30 @@ function change(next: number): void {
   if (rounded === current) return
   current = rounded
   makeRoom()
-  for (const listener of [...listeners]) shielded(listener, current)
+  for (const listener of [...listeners]) runAndReport(listener, current)
 }
 
 function makeRoom(): void {
-  clearTimeout(patience)
+  clearTimeout(panTimer)
   const { style } = document.body
   style.height = current && mode === 'adjustResize' ? `calc(100% - ${current}px)` : ''
-  // For styles: how much of the page the keyboard covers.
+  // For styles: the height of the page that the keyboard covers.
   style.setProperty('--keyboard', `${mode === 'adjustResize' ? 0 : current}px`)
-  if (current && mode === 'adjustPan') patience = setTimeout(() => panTo(hiddenPart()), PATIENCE)
+  if (current && mode === 'adjustPan') panTimer = setTimeout(() => panTo(hiddenPart()), PAN_DELAY)
   else panTo(0)
 }
 
-/** How far the field in use reaches below the keyboard's edge. */
+/** How far the focused field extends below the keyboard's top edge, in px. */
 function hiddenPart(): number {
   const field = document.activeElement
   if (!field || field === document.body) return 0
-  const reach = field.getBoundingClientRect().bottom + pan + SPACING - (innerHeight - current)
-  return Math.min(current, Math.max(0, reach))
+  const overlap = field.getBoundingClientRect().bottom + pan + SPACING - (innerHeight - current)
+  return Math.min(current, Math.max(0, overlap))
 }
 
 function panTo(next: number): void {
   pan = next
-  // A moved body also holds what is fixed in it, so everything follows.
+  // `translate` on the body also moves fixed elements.
   document.body.style.translate = pan ? `0 ${-pan}px` : current && mode === 'adjustResize' ? '0 0' : ''
 }
 
@@ -96,4 +96,4 @@ if (virtual) {
   visualViewport?.addEventListener('resize', () => change(innerHeight - visualViewport!.height))
 }
 document.addEventListener('focusin', makeRoom)
-offerRaise('keyboard', (px) => change(Number(px)))
+registerTestEvent('keyboard', (px) => change(Number(px)))

@@ -1,23 +1,23 @@
 import { inject, onScopeDispose, type Ref, ref, watch } from 'vue'
 import { PAGE, type Page, topPage } from './pages/stack'
 
-/** What lies over a page, or over all of them: sheets, dialogs, viewers, screens of the phone. */
+/** Something above a page or above all pages: sheets, dialogs, viewers, screens of the phone. */
 interface Layer {
-  /** The page that draws it. The phone's own layers have none and lie over all pages. */
+  /** The page that shows it. The phone's own layers have none and lie above all pages. */
   page?: Page
   zIndex?: number
-  /** What a tap on its mask does, and the back key too. Where it is missing, the back key asks the page. */
+  /** Called by a tap on the mask and by the back key. Without it the back key asks the page. */
   close?: () => void
 }
 
-/** The second tap of a double tap comes within this time, in ms. */
-const DOUBLE_TAP = 300
+/** Maximum time between the taps of a double tap, in ms. */
+const DOUBLE_TAP_TIME = 300
 
-/** The latest last. */
+/** In the order they opened. */
 const layers = new Set<Layer>()
 const ofPage = (page?: Page) => [...layers].filter((layer) => layer.page === page)
 
-/** Answers how to end it. */
+/** Returns the function to call when the layer has closed. */
 export function openLayer(layer: Layer): () => void {
   layers.add(layer)
   ignoreTaps()
@@ -26,23 +26,25 @@ export function openLayer(layer: Layer): () => void {
   }
 }
 
-/** For a layer that a component draws over its page; answers its z-index, which is above all that opened before. */
+/**
+ * Registers a component's layer while it is open. Returns its z-index, which is above all layers that opened before.
+ */
 export function useLayer(
   isOpen: () => boolean,
   { zIndex, close }: { zIndex: () => number; close: () => (() => void) | undefined },
 ): Ref<number> {
   const page = inject(PAGE, undefined)
-  const place = ref(zIndex())
-  let end = () => {}
+  const layerZIndex = ref(zIndex())
+  let unregister = () => {}
   watch(
     isOpen,
     (isNowOpen) => {
-      end()
+      unregister()
       if (!isNowOpen) return
-      place.value = Math.max(zIndex(), ...ofPage(page).map((below) => (below.zIndex ?? 0) + 2))
-      end = openLayer({
+      layerZIndex.value = Math.max(zIndex(), ...ofPage(page).map((below) => (below.zIndex ?? 0) + 2))
+      unregister = openLayer({
         page,
-        zIndex: place.value,
+        zIndex: layerZIndex.value,
         get close() {
           return close()
         },
@@ -50,11 +52,11 @@ export function useLayer(
     },
     { immediate: true },
   )
-  onScopeDispose(() => end())
-  return place
+  onScopeDispose(() => unregister())
+  return layerZIndex
 }
 
-/** For the back key; false when the page in front is to decide. */
+/** For the back key. Returns false if the top page should decide. */
 export function closeTopLayer(): boolean {
   const close = (ofPage().at(-1) ?? ofPage(topPage()).at(-1))?.close
   close?.()
@@ -63,31 +65,31 @@ export function closeTopLayer(): boolean {
 
 export const hasLayer = (page: Page): boolean => ofPage(page).length > 0
 
-let mayOpen = () => true
+let isAllowedNow = () => true
 /**
- * While `isAllowed` answers false no dialog, picture or video opens over the pages, and a short message there takes no
- * taps. For the app lock.
+ * While `isAllowed` returns false no dialog, picture or video opens above the pages, and toasts block no taps. For
+ * the app lock.
  */
-export const allowLayers = (isAllowed: () => boolean): void => void (mayOpen = isAllowed)
-export const areLayersAllowed = (): boolean => mayOpen()
+export const allowLayers = (isAllowed: () => boolean): void => void (isAllowedNow = isAllowed)
+export const areLayersAllowed = (): boolean => isAllowedNow()
 
-/** Leaves nothing over the pages: questions stay unanswered, pictures close. */
+/** Closes all dialogs and viewers above the pages. */
 export const closeLayers = (): void =>
   ofPage()
     .reverse()
     .forEach(({ close }) => close?.())
 
-const shield = document.createElement('div')
-shield.style.cssText = 'position: fixed; inset: 0; z-index: 2147483647'
-// A tap that meets nothing leaves the focus, and with it the keyboard, where it is.
-shield.addEventListener('mousedown', (event) => event.preventDefault())
-let removal: ReturnType<typeof setTimeout> | undefined
+const tapBlocker = document.createElement('div')
+tapBlocker.style.cssText = 'position: fixed; inset: 0; z-index: 2147483647'
+// A blocked tap must not close the keyboard.
+tapBlocker.addEventListener('mousedown', (event) => event.preventDefault())
+let removalTimer: ReturnType<typeof setTimeout> | undefined
 
-/** The second tap of a double tap hits neither what opens nor what lies below the layer or page that closes. */
+/** Blocks taps for 300 ms, so that the second tap of a double tap does nothing. */
 export function ignoreTaps(): void {
-  // The browser draws an open dialog element above everything that is not inside it.
+  // An open `dialog` element lies above everything outside it, whatever the z-index.
   const host = [...document.querySelectorAll('dialog[open]')].at(-1) ?? document.body
-  host.append(shield)
-  clearTimeout(removal)
-  removal = setTimeout(() => shield.remove(), DOUBLE_TAP)
+  host.append(tapBlocker)
+  clearTimeout(removalTimer)
+  removalTimer = setTimeout(() => tapBlocker.remove(), DOUBLE_TAP_TIME)
 }

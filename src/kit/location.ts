@@ -8,11 +8,11 @@ export interface Position {
   longitude: number
 }
 
-const LIMIT = isDesk ? 2000 : 10_000
+const TIMEOUT = isDesk ? 2000 : 10_000
 const PERMISSIONS = ['FINE', 'COARSE'].map((kind) => `android.permission.ACCESS_${kind}_LOCATION`)
 
-/** Where a desk stands whose browser cannot tell: 深圳 南山. */
-const DESK: Position = { latitude: 22.5333, longitude: 113.9305 }
+/** Position for development when the browser has none: 深圳 南山. */
+const FALLBACK_POSITION: Position = { latitude: 22.5333, longitude: 113.9305 }
 
 async function measure(): Promise<Position> {
   const { granted } = await permissions.request(PERMISSIONS)
@@ -21,14 +21,17 @@ async function measure(): Promise<Position> {
     const fail = () => reject(new KitFailure('getLocation:fail system not open location'))
     navigator.geolocation.getCurrentPosition(
       ({ coords: { latitude, longitude } }) => resolve({ latitude, longitude }),
-      () => (__STAND_INS__ && isDesk ? resolve(DESK) : fail()),
-      { timeout: LIMIT, maximumAge: 60_000 },
+      () => (__STAND_INS__ && isDesk ? resolve(FALLBACK_POSITION) : fail()),
+      { timeout: TIMEOUT, maximumAge: 60_000 },
     )
   })
 }
 
-/** A refusal's text holds "auth deny"; a test brings about others, such as "system not open location". */
+/**
+ * After a refused permission the error text contains "auth deny". Tests can set other errors, such as "system not
+ * open location".
+ */
 export const position = controlledAsync('location.position', measure)
 
-/** The system's own provider, for when the first one fails. */
+/** The system's own location service, used if the first one fails. */
 export const runtimePosition = controlledAsync('location.runtimePosition', measure)

@@ -9,20 +9,20 @@ const print = {
   error: console.error,
 }
 
-let isQuiet = () => false
+let isSilenced = () => false
 
-/** Plain, info and debug lines are not printed while `quiet` holds; warnings and errors always are. */
-export function silencePlainLines(quiet: () => boolean): void {
-  isQuiet = quiet
+/** Plain, info and debug lines aren't printed while `isSilent` returns true; warnings and errors always are. */
+export function silencePlainLines(isSilent: () => boolean): void {
+  isSilenced = isSilent
 }
 
-/** Lines of one subject: `const log = logger('[UserStore]')`. Never hand it tokens, passwords or whole bodies. */
+/** Logs with a tag: `const log = logger('[UserStore]')`. Never log tokens, passwords or whole bodies. */
 export function logger(tag: string) {
   const write =
     (level: Level) =>
     (...parts: unknown[]) => {
       trace('log', level, [tag, ...parts])
-      if (level === 'warn' || level === 'error' || !isQuiet()) print[level](tag, ...parts)
+      if (level === 'warn' || level === 'error' || !isSilenced()) print[level](tag, ...parts)
     }
   return {
     plain: write('plain'),

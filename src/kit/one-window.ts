@@ -1,30 +1,30 @@
 /**
- * A phone runs an app once. Here the window opened last runs it and the others rest until they are touched: two runs
- * over one store would undo each other's writing, and a sign-out in one would leave the other open.
+ * Only the newest window runs the app: two would overwrite each other's data. The older ones stop until they are
+ * touched.
  */
-const NAME = 'mivra'
-const RESTS = 'mivra:rests'
+const LOCK_NAME = 'mivra'
+const STOPPED_REASON = 'mivra:stopped'
 
 export async function becomeTheOnlyWindow(): Promise<void> {
-  const reason = sessionStorage.getItem(RESTS)
-  if (reason) await touched(reason)
-  sessionStorage.removeItem(RESTS)
+  const reason = sessionStorage.getItem(STOPPED_REASON)
+  if (reason) await waitForTouch(reason)
+  sessionStorage.removeItem(STOPPED_REASON)
   const whileRunning = () => new Promise<never>(() => {})
-  // Refused as soon as another window takes over.
+  // Rejected as soon as another window takes the lock.
   navigator.locks
-    ?.request(NAME, { steal: true }, whileRunning)
-    .catch(() => rest('Mivra 已在另一个窗口打开，轻触回到这里'))
+    ?.request(LOCK_NAME, { steal: true }, whileRunning)
+    .catch(() => stopUntilTouched('Mivra 已在另一个窗口打开，轻触回到这里'))
 }
 
-/** Ends this run; the next one begins when the person touches the window. */
-export function rest(reason: string): void {
-  sessionStorage.setItem(RESTS, reason)
+/** Stops the app and shows the reason until the user touches the window. */
+export function stopUntilTouched(reason: string): void {
+  sessionStorage.setItem(STOPPED_REASON, reason)
   location.reload()
 }
 
-function touched(reason: string): Promise<void> {
+function waitForTouch(reason: string): Promise<void> {
   const button = document.createElement('button')
-  button.className = 'resting'
+  button.className = 'stopped-window'
   button.textContent = reason
   document.getElementById('splash')!.append(button)
   return new Promise((resolve) => {

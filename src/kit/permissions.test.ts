@@ -16,23 +16,23 @@ test.each([
   'a permission once %s is asked for %i times by two requests',
   async (answer, dialogs, iosStatus) => {
     controls.set('permissions.location', { answer })
-    const told: unknown[] = []
+    const events: unknown[] = []
     const stop = permissions.onRequest({
-      confirmed: (names) => told.push(names),
-      completed: (answers) => told.push(answers[answer]),
+      confirmed: (names) => events.push(names),
+      completed: (answers) => events.push(answers[answer]),
     })
     expect(await permissions.iosStatus('location')).toBe(0)
     await permissions.request([FINE, COARSE])
     await permissions.request([FINE, COARSE])
     stop()
     const names = [FINE, COARSE]
-    expect(told).toEqual(dialogs === 2 ? [names, names, names, names] : [names, names, names])
+    expect(events).toEqual(dialogs === 2 ? [names, names, names, names] : [names, names, names])
     expect(await permissions.check(COARSE)).toBe(answer === 'granted')
     expect(await permissions.iosStatus('location')).toBe(iosStatus)
   },
 )
 
-test('what is granted already is left out of the dialog', async () => {
+test('the dialog does not ask for what is already granted', async () => {
   controls.set('permissions.camera', { answer: 'granted' })
   controls.set('permissions.location', { answer: 'blocked' })
   await permissions.request([CAMERA])

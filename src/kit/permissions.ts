@@ -1,15 +1,15 @@
-import { whileAway } from './app'
+import { whileAppHidden } from './app'
 import { type Behaviour, behaviourOf, controlled, controlledAsync } from './controls'
-import { shielded } from './errors'
+import { runAndReport } from './errors'
 
-/** What a phone guards. */
+/** What a phone gives access to only with the user's permission. */
 export type Facility =
   'camera' | 'photoLibrary' | 'record' | 'location' | 'push' | 'contact' | 'calendar' | 'memo'
 
-/** "blocked": refused for good, the system asks no more. */
+/** "blocked": refused permanently, so the system doesn't ask again. */
 export type PermissionState = 'undecided' | 'granted' | 'refused' | 'blocked'
 
-/** What became of the permissions that were asked for, by Android's names. */
+/** The requested permissions by result, with Android's names. */
 export interface PermissionAnswers {
   granted: string[]
   refused: string[]
@@ -18,7 +18,7 @@ export interface PermissionAnswers {
 
 export interface PermissionRequestListener {
   requested?: (names: string[]) => void
-  /** The system's dialog is about to ask for these. */
+  /** Called before the system's dialog asks for these. */
   confirmed?: (names: string[]) => void
   completed?: (answers: PermissionAnswers) => void
 }
@@ -39,8 +39,8 @@ const ANDROID: Record<string, Facility> = {
 }
 const facilityOf = (name: string): Facility => ANDROID[name.replace('android.permission.', '')] ?? 'memo'
 
-/** What the browser guards itself, and how it is made to ask. All else it leaves to its file choosers. */
-const GUARDS: Partial<
+/** Permissions that browsers know, and a call that makes them ask. All others count as granted. */
+const BROWSER_PERMISSIONS: Partial<
   Record<Facility, { name: PermissionName; device?: MediaDeviceKind; ask: () => Promise<unknown> }>
 > = {
   camera: { name: 'camera', device: 'videoinput', ask: () => openDevice({ video: true }) },
@@ -52,8 +52,8 @@ const GUARDS: Partial<
   push: { name: 'notifications', ask: async () => Notification.requestPermission() },
 }
 
-async function openDevice(wanted: MediaStreamConstraints): Promise<void> {
-  const stream = await navigator.mediaDevices.getUserMedia(wanted)
+async function openDevice(constraints: MediaStreamConstraints): Promise<void> {
+  const stream = await navigator.mediaDevices.getUserMedia(constraints)
   stream.getTracks().forEach((track) => track.stop())
 }
 
@@ -62,57 +62,61 @@ async function hasDevice(kind: MediaDeviceKind): Promise<boolean> {
   return devices.some((device) => device.kind === kind)
 }
 
-/** Dialogs that a test has answered in the person's place. */
-const answered = new WeakSet<Behaviour>()
+/** Dialogs that a test has already answered. */
+const answeredByTest = new WeakSet<Behaviour>()
 
 export async function permissionState(facility: Facility): Promise<PermissionState> {
-  const told = behaviourOf(`permissions.${facility}`)
-  if (told) return answered.has(told) ? (told.answer as PermissionState) : 'undecided'
-  const guard = GUARDS[facility]
-  if (!guard || (guard.device && !(await hasDevice(guard.device)))) return 'granted'
-  const status = await navigator.permissions.query({ name: guard.name }).catch(() => undefined)
+  const behaviour = behaviourOf(`permissions.${facility}`)
+  if (behaviour) return answeredByTest.has(behaviour) ? (behaviour.answer as PermissionState) : 'undecided'
+  const permission = BROWSER_PERMISSIONS[facility]
+  if (!permission || (permission.device && !(await hasDevice(permission.device)))) return 'granted'
+  const status = await navigator.permissions.query({ name: permission.name }).catch(() => undefined)
   return status?.state === 'granted' ? 'granted' : status?.state === 'denied' ? 'blocked' : 'undecided'
 }
 
 /**
- * Lets the system ask. A test answers in the person's place with `controls.set('permissions.camera', { answer:
- * 'granted' })`, "refused" or "blocked", with `delay` after a while, with `silent` never.
+ * Makes the system ask the user. Tests answer instead with `controls.set('permissions.camera', { answer: 'granted'
+ * })`, "refused" or "blocked"; with `delay` later, with `silent` never.
  */
 export async function askForPermission(facility: Facility): Promise<PermissionState> {
-  const told = behaviourOf(`permissions.${facility}`)
-  if (told) {
-    await new Promise<void>((resolve) => told.silent || setTimeout(resolve, told.delay ?? 0))
-    answered.add(told)
-    return told.answer as PermissionState
+  const behaviour = behaviourOf(`permissions.${facility}`)
+  if (behaviour) {
+    await new Promise<void>((resolve) => behaviour.silent || setTimeout(resolve, behaviour.delay ?? 0))
+    answeredByTest.add(behaviour)
+    return behaviour.answer as PermissionState
   }
-  await GUARDS[facility]?.ask().catch(() => {})
+  await BROWSER_PERMISSIONS[facility]?.ask().catch(() => {})
   const state = await permissionState(facility)
   return state === 'undecided' ? 'refused' : state
 }
 
 const listeners = new Set<PermissionRequestListener>()
-const tell = (call: (listener: PermissionRequestListener) => void) =>
-  listeners.forEach((listener) => shielded(call, listener))
+const notify = (call: (listener: PermissionRequestListener) => void) =>
+  listeners.forEach((listener) => runAndReport(call, listener))
 
 async function request(names: string[]): Promise<PermissionAnswers> {
-  tell((listener) => listener.requested?.(names))
+  notify((listener) => listener.requested?.(names))
   const states = new Map<Facility, PermissionState>()
   for (const facility of names.map(facilityOf)) states.set(facility, await permissionState(facility))
-  const open = names.filter((name) => ['undecided', 'refused'].includes(states.get(facilityOf(name))!))
-  if (open.length) {
-    tell((listener) => listener.confirmed?.(open))
-    await whileAway(async () => {
-      for (const facility of new Set(open.map(facilityOf)))
+  const toAsk = names.filter((name) => ['undecided', 'refused'].includes(states.get(facilityOf(name))!))
+  if (toAsk.length) {
+    notify((listener) => listener.confirmed?.(toAsk))
+    await whileAppHidden(async () => {
+      for (const facility of new Set(toAsk.map(facilityOf)))
         states.set(facility, await askForPermission(facility))
     })
   }
-  const those = (state: PermissionState) => names.filter((name) => states.get(facilityOf(name)) === state)
-  const answers = { granted: those('granted'), refused: those('refused'), blocked: those('blocked') }
-  tell((listener) => listener.completed?.(answers))
+  const namesWith = (state: PermissionState) => names.filter((name) => states.get(facilityOf(name)) === state)
+  const answers = {
+    granted: namesWith('granted'),
+    refused: namesWith('refused'),
+    blocked: namesWith('blocked'),
+  }
+  notify((listener) => listener.completed?.(answers))
   return answers
 }
 
-/** The numbers in which iOS tells an authorization. */
+/** iOS's numbers for a permission's state. */
 export const IOS_STATUS = { NOT_ASKED: 0, RESTRICTED: 1, DENIED: 2, AUTHORIZED: 3, LIMITED: 4 } as const
 const IOS_STATUS_OF = {
   undecided: IOS_STATUS.NOT_ASKED,
@@ -122,14 +126,14 @@ const IOS_STATUS_OF = {
 }
 
 export const permissions = {
-  /** Android: whether one of "android.permission.…" is granted. */
+  /** Android: whether a permission ("android.permission.…") is granted. */
   check: controlledAsync(
     'permissions.check',
     async (name: string) => (await permissionState(facilityOf(name))) === 'granted',
   ),
-  /** Android: asks for all of them; what is already granted or refused for good needs no dialog. */
+  /** Android: asks for all of them, except those already granted or permanently refused. */
   request: controlledAsync('permissions.request', request),
-  /** Android: hears of every runtime request of the app, whoever makes it. Returns how to stop. */
+  /** Android: called for every permission request of the app. Returns a function that stops listening. */
   onRequest: controlled('permissions.onRequest', (listener: PermissionRequestListener) => {
     listeners.add(listener)
     return () => void listeners.delete(listener)
@@ -139,10 +143,10 @@ export const permissions = {
     'permissions.iosStatus',
     async (facility: Facility): Promise<number> => IOS_STATUS_OF[await permissionState(facility)],
   ),
-  /** iOS: asks for the calendar or the reminders; other facilities are asked for when they are first used. */
+  /** iOS: asks for the calendar or the reminders. For other facilities the system asks at their first use. */
   requestEventStore: controlledAsync(
     'permissions.requestEventStore',
     async (facility: 'calendar' | 'memo') =>
-      (await whileAway(() => askForPermission(facility))) === 'granted',
+      (await whileAppHidden(() => askForPermission(facility))) === 'granted',
   ),
 }

@@ -1,9 +1,9 @@
-import { behaviourOf, offerRaise, trace } from './controls'
-import { attempt, shielded } from './errors'
+import { behaviourOf, registerTestEvent, trace } from './controls'
+import { runAndLog, runAndReport } from './errors'
 
 /**
- * Native plugins by their exact names. The phone's shell puts its plugins into `mivraShell` before the program
- * starts; where it brings none, the stand-in serves. Whoever types a plugin declares it beside its stand-in:
+ * Native plugins by their exact names. The phone's shell sets its plugins in `mivraShell` before the program starts;
+ * without them a stand-in is used. Declare a plugin's type beside its stand-in:
  * `declare module '@/kit/plugins' { interface Plugins { 'Uni-Asr': SpeechPlugin } }`
  */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type
@@ -23,54 +23,58 @@ declare global {
 }
 
 const standIns = new Map<string, () => object>()
-const made = new Map<string, object>()
+const loadedPlugins = new Map<string, object>()
 
 export function standIn<N extends keyof Plugins>(name: N, make: () => Plugins[N] & object): void {
   standIns.set(String(name), make)
 }
 
 /**
- * The plugin, or nothing where neither the phone nor this build has it, or where it can't be loaded. Its methods can
- * still be missing, throw or stay silent: call them by `askPlugin` and `tellPlugin`.
+ * Returns undefined if neither the phone nor this build has the plugin, or if it can't be loaded. Its methods can
+ * still be missing, throw or never answer: call them by `askPlugin` and `tellPlugin`.
  */
-export const plugin = <N extends keyof Plugins>(name: N): Plugins[N] | undefined => attempt(() => load(name))
+export const plugin = <N extends keyof Plugins>(name: N): Plugins[N] | undefined =>
+  runAndLog(() => load(name))
 
 function load<N extends keyof Plugins>(name: N): Plugins[N] | undefined {
   const key = String(name)
-  const told = behaviourOf(key)
-  if (told?.throws) throw new Error(told.throws)
-  if (told?.missing) return undefined
-  const known = made.get(key)
+  const behaviour = behaviourOf(key)
+  if (behaviour?.throws) throw new Error(behaviour.throws)
+  if (behaviour?.missing) return undefined
+  const known = loadedPlugins.get(key)
   if (known) return known as Plugins[N]
   const found = window.mivraShell?.plugins[key] ?? standIns.get(key)?.()
   if (!found) return undefined
-  const ready = __CONTROLS__ ? steerable(key, found) : found
-  made.set(key, ready)
+  const ready = __CONTROLS__ ? controllable(key, found) : found
+  loadedPlugins.set(key, ready)
   return ready as Plugins[N]
 }
 
-/** In test builds each method obeys `controls.set('plugin.method', …)`; its callback is its last function argument. */
-function steerable(name: string, target: object): object {
+/**
+ * In test builds `controls.set('plugin.method', …)` controls each method. Its callback is its last function argument.
+ */
+function controllable(name: string, target: object): object {
   return new Proxy(target, {
     get(object, method, receiver) {
       const value = Reflect.get(object, method, receiver) as unknown
       const path = `${name}.${String(method)}`
-      const told = behaviourOf(path)
-      if (told?.missing) return undefined
+      const behaviour = behaviourOf(path)
+      if (behaviour?.missing) return undefined
       if (typeof value !== 'function') return value
       return (...args: unknown[]) => {
         trace('call', path, args)
-        if (told?.throws) throw new Error(told.throws)
+        if (behaviour?.throws) throw new Error(behaviour.throws)
         const callback = args.findLast((argument) => typeof argument === 'function') as
           NativeListener | undefined
-        if (told?.silent) return undefined
+        if (behaviour?.silent) return undefined
         const run = () => {
-          if (told && 'answer' in told) return callback ? callback(told.answer) : told.answer
-          if (told?.fails)
-            return callback?.({ success: false, message: told.fails, errorMessage: told.fails })
+          if (behaviour && 'answer' in behaviour)
+            return callback ? callback(behaviour.answer) : behaviour.answer
+          if (behaviour?.fails)
+            return callback?.({ success: false, message: behaviour.fails, errorMessage: behaviour.fails })
           return (value as (...args: unknown[]) => unknown).apply(object, args)
         }
-        return told?.delay ? void setTimeout(run, told.delay) : run()
+        return behaviour?.delay ? void setTimeout(run, behaviour.delay) : run()
       }
     },
   })
@@ -78,24 +82,24 @@ function steerable(name: string, target: object): object {
 
 const listeners = new Map<string, Set<NativeListener>>()
 
-/** Raises a native event from a stand-in, or from a test. */
+/** Sends a native event, from a stand-in or from a test. */
 export function raiseNativeEvent(name: string, payload: unknown): void {
-  for (const listener of [...(listeners.get(name) ?? [])]) shielded(listener, payload)
+  for (const listener of [...(listeners.get(name) ?? [])]) runAndReport(listener, payload)
 }
 
-offerRaise('nativeEvent', (event) => {
+registerTestEvent('nativeEvent', (event) => {
   const { name, payload } = event as { name: string; payload: unknown }
   raiseNativeEvent(name, payload)
 })
 
-const ownEvents: NativeEvents = {
+const localEvents: NativeEvents = {
   addEventListener: (name, listener) =>
     void listeners.set(name, (listeners.get(name) ?? new Set()).add(listener)),
   removeEventListener: (name, listener) => void listeners.get(name)?.delete(listener),
 }
 
-/** The channel on which plugins tell what happens; it, or one of its two operations, may be missing. */
+/** The events of native plugins. On some phones this object or one of its methods is missing. */
 export function nativeEvents(): Partial<NativeEvents> | undefined {
   if (behaviourOf('nativeEvents')?.missing) return undefined
-  return window.mivraShell?.events ?? ownEvents
+  return window.mivraShell?.events ?? localEvents
 }

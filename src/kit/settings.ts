@@ -1,6 +1,6 @@
 /**
- * Settings of the build (`VITE_…` of the environment). Where the app is served for development or tests, and in
- * a phone's shell, the page may bring other values, so that one build serves on any port.
+ * Build settings (`VITE_…` in the environment). In development, in tests and in a phone's shell the page can override
+ * them in `mivraSettings`, so that one build runs on any port.
  */
 declare global {
   interface Window {
@@ -9,6 +9,6 @@ declare global {
 }
 
 export function setting(name: string, fallback = ''): string {
-  const built = (import.meta.env as Record<string, unknown>)[`VITE_${name}`]
-  return window.mivraSettings?.[name] ?? (typeof built === 'string' ? built : fallback)
+  const buildValue = (import.meta.env as Record<string, unknown>)[`VITE_${name}`]
+  return window.mivraSettings?.[name] ?? (typeof buildValue === 'string' ? buildValue : fallback)
 }

@@ -1,5 +1,5 @@
 import { controlled } from './controls'
-import { shielded } from './errors'
+import { runAndReport } from './errors'
 
 export interface SocketListeners {
   open?: () => void
@@ -10,16 +10,16 @@ export interface SocketListeners {
 
 export interface Socket {
   send(text: string): void
-  /** Nothing is told afterwards. */
+  /** No listener is called after this. */
   close(): void
 }
 
 export const connect = controlled('socket.connect', (url: string, listeners: SocketListeners): Socket => {
   const socket = new WebSocket(url)
-  socket.onopen = () => shielded(() => listeners.open?.())
-  socket.onmessage = ({ data }) => shielded(() => listeners.message?.(String(data)))
-  socket.onerror = () => shielded(() => listeners.error?.())
-  socket.onclose = () => shielded(() => listeners.close?.())
+  socket.onopen = () => runAndReport(() => listeners.open?.())
+  socket.onmessage = ({ data }) => runAndReport(() => listeners.message?.(String(data)))
+  socket.onerror = () => runAndReport(() => listeners.error?.())
+  socket.onclose = () => runAndReport(() => listeners.close?.())
   return {
     send: (text) => socket.send(text),
     close() {

@@ -7,7 +7,7 @@ declare module './storage' {
   }
 }
 
-test('values keep their type and come back as copies', () => {
+test('values keep their type and are returned as copies', () => {
   const list = [{ b: 1, a: [true, null] }]
   for (const value of ['text', '', 0, false, list]) {
     storage.set('test:value', value)
@@ -22,7 +22,7 @@ test('values keep their type and come back as copies', () => {
 
 let runs = 0
 
-/** The module as the next run of the program loads it, with nothing in memory. */
+/** Loads the module again, as after a restart, with empty memory. */
 async function nextRun() {
   const address = `./storage.ts?run-${++runs}`
   const { openStorage, storage } = (await import(/* @vite-ignore */ address)) as typeof import('./storage')
@@ -30,7 +30,7 @@ async function nextRun() {
   return storage
 }
 
-test('the next run finds the last of many writes, and 50 MB', async () => {
+test('after a restart the last of many writes is there, and so are 50 MB', async () => {
   for (let count = 0; count <= 100; count++) storage.set('test:count', count)
   storage.set('test:feed', '记'.repeat(25_000_000))
   await storageWritten()
@@ -40,7 +40,7 @@ test('the next run finds the last of many writes, and 50 MB', async () => {
   storage.remove('test:feed')
 })
 
-test('a value that finds no room takes no other along, nor its own older one', async () => {
+test('a value that is too large loses neither other values nor its own old one', async () => {
   storage.set('test:video', 'short')
   await storageWritten()
   const { put } = IDBObjectStore.prototype

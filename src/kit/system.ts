@@ -1,9 +1,9 @@
-import { whileAway } from './app'
+import { whileAppHidden } from './app'
 import { behaviourOf, controlled, controlledAsync, KitFailure } from './controls'
 import { isInFrame } from './frame'
 import { showScreen } from './screens'
 
-/** What a phone tells about itself. What a system does not have is missing. */
+/** What a phone reports about itself. Fields that a system doesn't have are missing. */
 export interface SystemInfo {
   windowWidth: number
   windowHeight: number
@@ -15,7 +15,7 @@ export interface SystemInfo {
   appPlatform: 'app'
   platform: string
   osName: string
-  /** Name and version for people: "Android 14". */
+  /** Name and version: "Android 14". */
   system?: string
   /** Android's API level. */
   apiLevel?: number
@@ -32,7 +32,7 @@ export interface SystemInfo {
   appVersion: string
   appWgtVersion: string
   appVersionCode: number
-  /** Android's advertising identifier, where the system gives it along. */
+  /** Android's advertising identifier, if the system includes it. */
   oaid?: string
 }
 
@@ -43,9 +43,9 @@ declare global {
   const __APP_VERSION__: string
 }
 
-const DEVICE_ID = 'mivra-device'
+const DEVICE_ID_KEY = 'mivra-device'
 
-const named = (brand: string, marketName: string, model: string) => ({
+const deviceNames = (brand: string, marketName: string, model: string) => ({
   deviceBrand: brand,
   brand,
   manufacturer: brand,
@@ -54,50 +54,53 @@ const named = (brand: string, marketName: string, model: string) => ({
   model,
 })
 const DEVICES: Record<string, Partial<SystemInfo>> = {
-  android: { system: 'Android 14', apiLevel: 34, ...named('Mivra', '书桌手机', 'Desk') },
-  ios: { system: 'iOS 18', ...named('Apple', 'iPhone', 'iPhone') },
+  android: { system: 'Android 14', apiLevel: 34, ...deviceNames('Mivra', '书桌手机', 'Desk') },
+  ios: { system: 'iOS 18', ...deviceNames('Apple', 'iPhone', 'iPhone') },
 }
 
-/** Whether the phone is only played. */
+/** True in a desktop browser, where the phone is simulated. */
 export const isDesk = !/Android|iPhone|iPad/.test(navigator.userAgent)
 
-/** What the browser tells of its phone. */
+/** Reads the phone's system and model from the browser's user agent. */
 function ownDevice(): Device {
-  const told = (words: RegExp) => words.exec(navigator.userAgent)?.[1]
-  const ios = told(/(?:iPhone|CPU) OS (\d+)_/)
+  const match = (pattern: RegExp) => pattern.exec(navigator.userAgent)?.[1]
+  const ios = match(/(?:iPhone|CPU) OS (\d+)_/)
   if (ios) return { ...DEVICES.ios, platform: 'ios', system: `iOS ${ios}` }
-  const android = Number(told(/Android (\d+)/))
+  const android = Number(match(/Android (\d+)/))
   if (!android) return { ...DEVICES.android, platform: 'android' }
-  const model = told(/; ([^;)]+) Build\//)
+  const model = match(/; ([^;)]+) Build\//)
   const apiLevel = android + (android > 12 ? 20 : 19)
   return { platform: 'android', system: `Android ${android}`, apiLevel, deviceModel: model, model }
 }
 const own = ownDevice()
 
 /**
- * A desk plays an Android phone, a phone's browser its own system. A test may make it another one, whole or in
- * part: `controls.set('system.device', { answer: { platform: 'ios' } })`.
+ * A desktop browser simulates an Android phone. Tests can change it or parts of it:
+ * `controls.set('system.device', { answer: { platform: 'ios' } })`.
  */
 function device(): Device {
-  const told = behaviourOf('system.device')?.answer as Partial<SystemInfo> | undefined
-  const { platform } = { ...own, ...told }
-  return { ...(platform === own.platform ? own : DEVICES[platform]), ...told, platform }
+  const changes = behaviourOf('system.device')?.answer as Partial<SystemInfo> | undefined
+  const { platform } = { ...own, ...changes }
+  return { ...(platform === own.platform ? own : DEVICES[platform]), ...changes, platform }
 }
 
 export const platform = controlled('system.platform', (): string => device().platform)
 
-/** "Android", "iOS", or the name of another system. Neither this nor `platform` reads anything of the person's. */
+/**
+ * "Android", "iOS", or the name of another system. Allowed before privacy consent, like `platform`: reads no personal
+ * data.
+ */
 export const osName = controlled(
   'system.osName',
   (): string => ({ android: 'Android', ios: 'iOS' })[platform()] ?? platform(),
 )
 
-/** Stays the same until the browser's data is removed, as on a phone until the app is. */
+/** Stays the same until the browser's data is deleted. */
 function deviceId(): string {
-  const known = localStorage.getItem(DEVICE_ID)
+  const known = localStorage.getItem(DEVICE_ID_KEY)
   if (known) return known
   const id = crypto.randomUUID()
-  localStorage.setItem(DEVICE_ID, id)
+  localStorage.setItem(DEVICE_ID_KEY, id)
   return id
 }
 
@@ -138,7 +141,7 @@ export const deviceIdentifier = controlledAsync('system.deviceIdentifier', async
   return { oaid: deviceId() }
 })
 
-/** One of Android's system properties, such as "ro.product.marketname"; empty when it is not set. */
+/** One of Android's system properties, such as "ro.product.marketname"; '' if it isn't set. */
 export const systemProperty = controlled('system.systemProperty', (name: string): string =>
   name === 'ro.product.marketname' && platform() === 'android' ? (device().marketName ?? '') : '',
 )
@@ -153,14 +156,14 @@ export const notificationsAllowed = controlled(
 
 const openSettings = (operation: string) =>
   controlled(`system.${operation}`, (): void => {
-    void whileAway(() => showScreen(() => import('./screens/SettingsScreen.vue')))
+    void whileAppHidden(() => showScreen(() => import('./screens/SettingsScreen.vue')))
   })
 
-/** The app's own page in the phone's settings, where the person changes what he has refused. */
+/** Opens the app's page in the phone's settings, where the user can change permissions. */
 export const openAppSettings = openSettings('openAppSettings')
 export const openNotificationSettings = openSettings('openNotificationSettings')
 
-/** Hides the status bar. The phone that a desk draws has none over the app, and must not fill the monitor. */
+/** Hides the status bar. Does nothing in the drawn phone, which must not fill the monitor. */
 export const fullScreen = controlled('system.fullScreen', (on: boolean): void => {
   if (isInFrame) return
   const change = on ? document.documentElement.requestFullscreen?.() : document.exitFullscreen?.()

@@ -10,31 +10,31 @@ const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number, y = 5
     touchPoints: x === undefined ? [] : [{ x, y }],
   })
 
-let told: string[]
-let claims: (touch: Touch) => boolean
+let events: string[]
+let shouldClaim: (touch: Touch) => boolean
 let app: App
 let scrolled: number
 
-/** A row that can be pressed long, in a card that can be too, in a page that scrolls. */
+/** A row with a long press, in a card with a long press, in a page that scrolls. */
 beforeEach(async () => {
-  told = []
+  events = []
   scrolled = 0
-  claims = () => false
+  shouldClaim = () => false
   document.body.innerHTML = '<div id="app" style="position: fixed; inset: 0; overflow: auto"></div>'
-  const tell = (name: string) => () => void told.push(name)
+  const record = (name: string) => () => void events.push(name)
   const move = (touch: Touch) => {
-    if (claims(touch)) touch.claim()
-    if (told.at(-1) !== 'move') told.push('move')
+    if (shouldClaim(touch)) touch.claim()
+    if (events.at(-1) !== 'move') events.push('move')
   }
   app = createApp(() => {
-    // The engine scrolls only what it paints.
+    // The browser scrolls only what is painted.
     const row = h('div', {
       style: 'height: 2000px; background: linear-gradient(red, blue)',
-      onClick: tell('tap'),
+      onClick: record('tap'),
     })
-    const handlers = { move, end: tell('end'), cancel: tell('cancel'), longPress: tell('long press') }
+    const handlers = { move, end: record('end'), cancel: record('cancel'), longPress: record('long press') }
     return withDirectives(h('div', withDirectives(row, [[vTouch, handlers]])), [
-      [vTouch, { longPress: tell('outer long press') }],
+      [vTouch, { longPress: record('outer long press') }],
     ])
   })
   app.mount('#app')
@@ -48,7 +48,7 @@ async function drag(dx: number, dy: number) {
   await finger('touchStart', 200, 400)
   for (let step = 1; step <= 10; step++)
     await finger('touchMove', 200 + (dx * step) / 10, 400 + (dy * step) / 10)
-  // At rest, so that nothing scrolls on by itself.
+  // Stand still, so that the page doesn't scroll on.
   await pause(100)
   await finger('touchEnd')
   await pause(100)
@@ -56,30 +56,30 @@ async function drag(dx: number, dy: number) {
 
 // On a busy machine the finger may be lifted too late for a tap.
 test(
-  'a still finger taps, also after a long press, which the innermost element hears',
+  'a finger that stays still taps, also after a long press, which only the innermost element gets',
   { retry: 2 },
   async () => {
     await finger('touchStart', 100)
     await finger('touchEnd')
     await pause(100)
-    expect(told).toEqual(['end', 'tap'])
-    told = []
+    expect(events).toEqual(['end', 'tap'])
+    events = []
     await finger('touchStart', 100)
     await pause(600)
     await finger('touchEnd')
     await pause(100)
-    expect(told).toEqual(['long press', 'end', 'tap'])
+    expect(events).toEqual(['long press', 'end', 'tap'])
   },
 )
 
 test('a finger scrolls the page unless an element claims it', async () => {
   await drag(0, -200)
-  expect(told).toEqual(['move', 'cancel'])
+  expect(events).toEqual(['move', 'cancel'])
   await expect.poll(() => scrolled).toBeGreaterThan(0)
-  const place = scrolled
-  told = []
-  claims = () => true
+  const offset = scrolled
+  events = []
+  shouldClaim = () => true
   await drag(0, -200)
-  expect(told).toEqual(['move', 'end'])
-  expect(scrolled).toBe(place)
+  expect(events).toEqual(['move', 'end'])
+  expect(scrolled).toBe(offset)
 })

@@ -1,22 +1,22 @@
 import type { Directive } from 'vue'
 
 /**
- * Fingers on an element. On a desk the mouse counts as one.
+ * Touches on an element. A mouse counts as a finger.
  *
  *   <li v-touch="{ start, move, end, longPress }" @click="open">
  *
- * - A tap is a plain `click`. It never follows a finger that moved or was claimed, and does follow a long press.
- * - The element keeps its finger: it hears the moves and the end wherever they happen, also when it is redrawn.
- * - A finger that scrolls is lost to its elements: they hear `cancel`, or `end` where they have no `cancel`.
- * - `touch.claim()` keeps the finger from scrolling and from all other elements. Swipes claim it in `move`,
- *   drags in `longPress`.
- * - Of nested elements only the innermost hears a long press.
+ * - A tap is a plain `click`. It never follows a finger that moved or was claimed, but does follow a long press.
+ * - The element gets all moves and the end of its finger, wherever they happen, also after it is rendered again.
+ * - When a finger starts to scroll, its elements get `cancel`, or `end` if they have no `cancel`.
+ * - `touch.claim()` stops the finger from scrolling and from reaching other elements. Call it in `move` for
+ *   swipes, in `longPress` for drags.
+ * - Of nested elements only the innermost gets the long press.
  */
 export interface Touch {
-  /** The element that listens, and the one in it where the finger came down. */
+  /** The element that listens, and the element inside it that was touched. */
   element: HTMLElement
   target: Element
-  /** Place in the app's viewport, and way since the start. */
+  /** Position in the app's viewport, and distance from the start, in px. */
   x: number
   y: number
   dx: number
@@ -30,30 +30,30 @@ export interface TouchHandlers {
   end?: (touch: Touch) => void
   cancel?: (touch: Touch) => void
   longPress?: (touch: Touch) => void
-  /** How long a finger rests before it counts as a long press, in ms: 500 by default. */
+  /** How long a finger must stay still for a long press, in ms: 500 by default. */
   longPressDelay?: number
 }
 
-const LONG_PRESS = 500
-/** A finger this near to its start, in px, counts as still. */
-const STILL = 10
-/** By then, in ms, a lifted finger has given its click. */
+const LONG_PRESS_DELAY = 500
+/** A finger within this distance from its start, in px, hasn't moved. */
+const STILL_DISTANCE = 10
+/** A click comes at most this long after the finger is lifted, in ms. */
 const CLICK_DELAY = 50
 
-/** Who claimed the finger that is down, and whether an element waits for its long press. */
-let owner: Element | undefined
-let isAwaited = false
-const forget = ({ isPrimary }: PointerEvent) => {
+/** The element that claimed the current finger, and whether an element waits for a long press. */
+let claimedBy: Element | undefined
+let hasLongPressTimer = false
+const resetTouch = ({ isPrimary }: PointerEvent) => {
   if (!isPrimary) return
-  owner = undefined
-  isAwaited = false
+  claimedBy = undefined
+  hasLongPressTimer = false
 }
-addEventListener('pointerdown', forget, { capture: true })
+addEventListener('pointerdown', resetTouch, { capture: true })
 
 // iOS draws `:active` only in a document that listens to touches.
 document.addEventListener('touchstart', () => {}, { passive: true })
 
-/** For elements that a template cannot reach; answers how to stop. */
+/** For elements outside a template. Returns a function that stops listening. */
 export function listenToTouch(element: HTMLElement, handlers: () => TouchHandlers): () => void {
   const press = (event: PointerEvent) => follow(element, handlers, event)
   element.addEventListener('pointerdown', press)
@@ -73,27 +73,27 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
     dx: x - down.clientX,
     dy: y - down.clientY,
     claim() {
-      owner = element
-      // A second finger would scroll, and the engine then takes away the first.
-      addEventListener('touchmove', keepStill, { passive: false })
+      claimedBy = element
+      // A second finger would scroll, and the browser would then cancel the first.
+      addEventListener('touchmove', preventScroll, { passive: false })
     },
   })
 
   let timer: ReturnType<typeof setTimeout> | undefined
-  if (handlers().longPress && !isAwaited) {
-    isAwaited = true
+  if (handlers().longPress && !hasLongPressTimer) {
+    hasLongPressTimer = true
     timer = setTimeout(() => {
-      if (!element.isConnected || (owner && owner !== element)) return
+      if (!element.isConnected || (claimedBy && claimedBy !== element)) return
       wasLong = true
       handlers().longPress?.(at(down))
-    }, handlers().longPressDelay ?? LONG_PRESS)
+    }, handlers().longPressDelay ?? LONG_PRESS_DELAY)
   }
 
   const move = (event: PointerEvent) => {
     if (event.pointerId !== down.pointerId) return
-    if (owner && owner !== element) return finish(event, 'cancel')
+    if (claimedBy && claimedBy !== element) return finish(event, 'cancel')
     const touch = at(event)
-    if (!hasMoved && Math.hypot(touch.dx, touch.dy) > STILL) {
+    if (!hasMoved && Math.hypot(touch.dx, touch.dy) > STILL_DISTANCE) {
       hasMoved = true
       clearTimeout(timer)
     }
@@ -102,55 +102,55 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
   const lift = (event: PointerEvent) => {
     if (event.pointerId !== down.pointerId) return
     finish(event, 'end')
-    if (hasMoved || owner === element) swallowClick()
+    if (hasMoved || claimedBy === element) swallowClick()
     else if (wasLong) ensureClick(event.target as HTMLElement)
   }
-  const lose = (event: PointerEvent) => {
+  const abort = (event: PointerEvent) => {
     if (event.pointerId === down.pointerId) finish(event, 'cancel')
   }
   const finish = (event: PointerEvent, how: 'end' | 'cancel') => {
     clearTimeout(timer)
     removeEventListener('pointermove', move)
     removeEventListener('pointerup', lift)
-    removeEventListener('pointercancel', lose)
-    if (owner === element) removeEventListener('touchmove', keepStill)
+    removeEventListener('pointercancel', abort)
+    if (claimedBy === element) removeEventListener('touchmove', preventScroll)
     const { end, cancel = end } = handlers()
     ;(how === 'end' ? end : cancel)?.(at(event))
   }
   addEventListener('pointermove', move)
   addEventListener('pointerup', lift)
-  addEventListener('pointercancel', lose)
+  addEventListener('pointercancel', abort)
   handlers().start?.(at(down))
 }
 
-/** Some engines give no click to a finger that pressed long. */
+/** Some browsers send no click after a long press. */
 function ensureClick(target: HTMLElement): void {
   const click = setTimeout(() => target.click(), CLICK_DELAY)
   addEventListener('click', () => clearTimeout(click), { capture: true, once: true })
 }
 
-/** The mouse clicks after a drag, and on iOS a finger that pressed long and did not move. */
+/** A mouse clicks after a drag, and so does iOS after a long press without a move. */
 function swallowClick(): void {
   const stop = (event: Event) => event.stopPropagation()
   addEventListener('click', stop, { capture: true, once: true })
   setTimeout(() => removeEventListener('click', stop, { capture: true }), CLICK_DELAY)
 }
 
-/** For `touchmove`: only a listener that may refuse it can keep a finger from scrolling. */
-export const keepStill = (event: Event): void => {
-  if (owner && event.cancelable) event.preventDefault()
+/** Listener for `touchmove`. It must be non-passive, because only those can stop a finger from scrolling. */
+export const preventScroll = (event: Event): void => {
+  if (claimedBy && event.cancelable) event.preventDefault()
 }
-const noMenu = (event: Event) => event.preventDefault()
-const bound = new WeakMap<HTMLElement, TouchHandlers>()
+const preventMenu = (event: Event) => event.preventDefault()
+const handlersOf = new WeakMap<HTMLElement, TouchHandlers>()
 
 export const vTouch: Directive<HTMLElement, TouchHandlers> = {
   beforeMount(element, { value }) {
-    bound.set(element, value)
-    listenToTouch(element, () => bound.get(element) ?? {})
-    if (value.move) element.addEventListener('touchmove', keepStill, { passive: false })
-    if (value.longPress) element.addEventListener('contextmenu', noMenu)
+    handlersOf.set(element, value)
+    listenToTouch(element, () => handlersOf.get(element) ?? {})
+    if (value.move) element.addEventListener('touchmove', preventScroll, { passive: false })
+    if (value.longPress) element.addEventListener('contextmenu', preventMenu)
   },
   updated(element, { value }) {
-    bound.set(element, value)
+    handlersOf.set(element, value)
   },
 }

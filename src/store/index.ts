@@ -2,7 +2,10 @@ import { createPinia } from 'pinia'
 import { createPersistedState } from 'pinia-plugin-persistedstate'
 import { storage } from '@/kit/storage'
 
-/** All stores of the app; what a store names in `persist` lies in the phone's storage under the store's id. */
+/**
+ * All stores of the app. Fields that a store names in `persist` are saved in the phone's storage under the store's
+ * id.
+ */
 export const createStores = () =>
   createPinia().use(
     createPersistedState({

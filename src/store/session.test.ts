@@ -13,23 +13,23 @@ import { request } from '@/utils/request'
 import { useEncryptionStore } from './modules/encryption'
 import { useUserStore } from './modules/user'
 
-interface Heard {
+interface ReceivedCall {
   path: string
   token: string
   data: Record<string, unknown>
   envelope: SealedRequest
 }
 
-/** A service in miniature, with real sealing. Each test says what it answers. */
+/** A small server with real encryption. Each test sets its answers. */
 const server = {
-  heard: [] as Heard[],
-  answer: (_call: Heard): Answer | Promise<Answer> => ({ code: 200, data: {} }),
+  received: [] as ReceivedCall[],
+  answer: (_call: ReceivedCall): Answer | Promise<Answer> => ({ code: 200, data: {} }),
   hasKey: true,
-  spoil: (ciphertext: Uint8Array) => ciphertext,
-  paths: () => server.heard.map(({ path }) => path),
+  damage: (ciphertext: Uint8Array) => ciphertext,
+  paths: () => server.received.map(({ path }) => path),
 }
 
-async function playServer(): Promise<void> {
+async function startServer(): Promise<void> {
   const curve = { name: 'ECDH', namedCurve: 'P-256' }
   const { publicKey, privateKey } = await crypto.subtle.generateKey(curve, true, ['deriveBits'])
   const publicPoint = toBase64(new Uint8Array(await crypto.subtle.exportKey('spki', publicKey)))
@@ -41,12 +41,12 @@ async function playServer(): Promise<void> {
     return { key, text: await unseal(key, fromBase64(nonce), fromBase64(ciphertext)) }
   }
 
-  /** Calls are heard in the order in which they came. */
+  /** Calls are recorded in the order in which they came. */
   let reading: Promise<unknown> = Promise.resolve()
   window.fetch = async (address, init) => {
     const path = String(address).split('/varnel/v1/')[1]!
     if (path === 'server/public_key') {
-      server.heard.push({ path, token: '', data: {}, envelope: {} as SealedRequest })
+      server.received.push({ path, token: '', data: {}, envelope: {} as SealedRequest })
       return Response.json(server.hasKey ? { code: 200, data: { public_key: publicPoint } } : { code: 500 })
     }
     const envelope = JSON.parse(String(init?.body)) as SealedRequest
@@ -54,10 +54,10 @@ async function playServer(): Promise<void> {
     await Promise.all([reading, (reading = opened)])
     const { key, text } = await opened
     const token = new Headers(init?.headers).get('Authorization') ?? ''
-    const heard = { path, token, data: JSON.parse(text) as Record<string, unknown>, envelope }
-    server.heard.push(heard)
+    const received = { path, token, data: JSON.parse(text) as Record<string, unknown>, envelope }
+    server.received.push(received)
     const nonce = randomBytes(12)
-    const ciphertext = server.spoil(await seal(key, nonce, JSON.stringify(await server.answer(heard))))
+    const ciphertext = server.damage(await seal(key, nonce, JSON.stringify(await server.answer(received))))
     return Response.json({ v: 1, nonce: toBase64(nonce), ciphertext: toBase64(ciphertext) })
   }
 }
@@ -69,7 +69,7 @@ const restarts = () => controls.records('call').filter(({ name }) => name === 'a
 
 const ask = (path: string, data = {}) => request({ url: `/varnel/v1/${path}`, data })
 
-function countEndings(): () => number {
+function countSessionEnds(): () => number {
   let count = 0
   const stop = bus.on('user:session-ended', () => count++)
   return () => {
@@ -82,7 +82,7 @@ let user: ReturnType<typeof useUserStore>
 
 beforeAll(async () => {
   setActivePinia(createStores())
-  await playServer()
+  await startServer()
   controls.set('app.restart', { answer: undefined })
   user = useUserStore()
   setupRequest({ user, encryption: useEncryptionStore() })
@@ -92,17 +92,17 @@ beforeEach(async () => {
   await pause(1)
   user.expiresAt = 0
   user.setTokens('old', 'refresh-1', { clearLogoutGuard: true })
-  server.heard = []
+  server.received = []
   server.answer = () => ({ code: 200, data: {} })
-  server.spoil = (ciphertext) => ciphertext
+  server.damage = (ciphertext) => ciphertext
   controls.forget()
 })
 
-test('calls that meet an expired token share one refresh and go out again in order, none waiting for another', async () => {
+test('calls with an expired token share one refresh and are sent again in order, without waiting for each other', async () => {
   let answerFirst = (_answer: Answer) => {}
   server.answer = async ({ path, token, data }) => {
     if (path === 'token/refresh') return pause(60).then(() => renewed)
-    // The last one is refused first.
+    // The last call gets its 401 first.
     if (token !== 'Bearer new') return pause(20 - 2 * Number(data.id)).then(() => refused)
     return data.id === '0' ? new Promise((resolve) => (answerFirst = resolve)) : { code: 200, data }
   }
@@ -117,23 +117,23 @@ test('calls that meet an expired token share one refresh and go out again in ord
   await Promise.all(calls)
   expect(answered.at(-1)).toBe('0')
   expect(server.paths().filter((path) => path === 'token/refresh')).toHaveLength(1)
-  expect(server.heard.slice(-10).map(({ data }) => data.id)).toEqual(ids)
-  const points = server.heard.map(({ envelope }) => envelope.ephem_pub).filter(Boolean)
+  expect(server.received.slice(-10).map(({ data }) => data.id)).toEqual(ids)
+  const points = server.received.map(({ envelope }) => envelope.ephem_pub).filter(Boolean)
   expect(new Set(points).size).toBe(points.length)
 })
 
-test('a token about to expire is refreshed ahead, once for all', async () => {
+test('a token that expires soon is refreshed before the calls, only once', async () => {
   server.answer = ({ path }) => (path === 'token/refresh' ? renewed : { code: 200, data: {} })
   user.expiresAt = Date.now() + 20_000
   await Promise.all([ask('user/info'), ask('user/info')])
-  expect(server.heard.map(({ path, token }) => `${path} ${token}`)).toEqual([
+  expect(server.received.map(({ path, token }) => `${path} ${token}`)).toEqual([
     'token/refresh ',
     'user/info Bearer new',
     'user/info Bearer new',
   ])
 })
 
-test('what a former session asked for changes nothing in the next one', async () => {
+test('answers to calls of a former session change nothing in the next one', async () => {
   let answerLate = (_answer: Answer) => {}
   server.answer = () => new Promise((resolve) => (answerLate = resolve))
   for (const answer of [
@@ -141,7 +141,7 @@ test('what a former session asked for changes nothing in the next one', async ()
     { code: 401, reason: 'TOKEN_INVALID' } as const,
     { code: 200, data: { id: 'his' } },
   ]) {
-    server.heard = []
+    server.received = []
     const late = ask('user/info')
     await expect.poll(server.paths).toContain('user/info')
     user.logout()
@@ -153,7 +153,7 @@ test('what a former session asked for changes nothing in the next one', async ()
   }
 })
 
-test('a refresh that is answered after a logout gives the next user nothing', async () => {
+test('tokens that arrive after a logout are not given to the next user', async () => {
   let answerLate = (_answer: Answer) => {}
   server.answer = () => new Promise((resolve) => (answerLate = resolve))
   const refresh = user.silentRefresh()
@@ -165,7 +165,7 @@ test('a refresh that is answered after a logout gives the next user nothing', as
   expect([user.token, user.refreshToken]).toEqual(['next user', 'refresh-next'])
 })
 
-test('a refresh whose answer is lost is asked for once more, and what comes late replaces nothing newer', async () => {
+test('a refresh without an answer is sent again, and a late answer does not replace newer tokens', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const answers: ((answer: Answer) => void)[] = []
   server.answer = () => new Promise((resolve) => answers.push(resolve))
@@ -182,8 +182,8 @@ test('a refresh whose answer is lost is asked for once more, and what comes late
   expect([user.token, user.refreshToken]).toEqual(['second', 'refresh-2'])
 })
 
-test('an answer with one changed byte is not believed, and the key is fetched anew, at most once a minute', async () => {
-  server.spoil = (ciphertext) => ciphertext.with(3, ciphertext[3]! ^ 1)
+test('an answer with one changed byte is rejected, and the key is fetched again, at most once a minute', async () => {
+  server.damage = (ciphertext) => ciphertext.with(3, ciphertext[3]! ^ 1)
   server.hasKey = false
   const [error, data] = await ask('user/info')
   expect([error?.message, data]).toEqual(['Response Decryption Failed', undefined])
@@ -195,7 +195,7 @@ test('an answer with one changed byte is not believed, and the key is fetched an
   expect(server.paths()).toEqual([...renewal, ...renewal, 'user/info'])
 })
 
-test('no token, key or body appears in a log line', async () => {
+test('the log contains no token, key or body', async () => {
   server.answer = () => ({ code: 500, message: 'broken' })
   await ask('safe_box/open', { password: '135790' })
   const lines = JSON.stringify(controls.records('log'))
@@ -203,26 +203,26 @@ test('no token, key or body appears in a log line', async () => {
   for (const secret of ['old', 'refresh-1', '135790']) expect(lines).not.toContain(secret)
 })
 
-test('a token that the service calls invalid ends its session once', async () => {
+test('an invalid token ends the session once', async () => {
   markLaunchPageActive()
   server.answer = () => ({ code: 401, reason: 'TOKEN_INVALID' })
-  const endings = countEndings()
+  const sessionEnds = countSessionEnds()
   await Promise.all([1, 2, 3].map(() => ask('user/info')))
   clearLaunchPageActive()
-  expect([endings(), ...server.paths()]).toEqual([1, 'user/info', 'user/info', 'user/info'])
+  expect([sessionEnds(), ...server.paths()]).toEqual([1, 'user/info', 'user/info', 'user/info'])
   expect([user.token, consumeLogoutMessage(), ...toasts()]).toEqual(['', '登录已失效，请重新登录'])
-  // For so long the ending session swallows what else would end it.
+  // For 1 s after a sign-out others are ignored: wait for the next test.
   await pause(1000)
 })
 
-// The last one: after it the program is taken for restarting.
+// Must stay last: afterwards the app counts as restarting.
 test('a refused refresh ends the session once, with one message', async () => {
   server.answer = () => refused
-  const endings = countEndings()
+  const sessionEnds = countSessionEnds()
   const results = await Promise.all([1, 2, 3, 4, 5].map(() => ask('user/info')))
   expect(results.map(([error]) => error?.code)).toEqual([401, 401, 401, 401, 401])
   expect(server.paths().filter((path) => path === 'token/refresh')).toHaveLength(1)
-  expect(endings()).toBe(1)
+  expect(sessionEnds()).toBe(1)
   expect(toasts()).toEqual([])
   expect(storage.get('varnel:logout:message')).toBe('登录已失效，请重新登录')
   expect(user.token).toBe('')

@@ -8,15 +8,15 @@ import { pause } from '@/kit/pause'
 import { useUserStore } from '@/store/modules/user'
 import { setConfig } from '@/utils/request'
 
-/** The service behind pages under test: it answers as each case tells. */
+/** Fake service; set `answers` in each test. */
 export const service = {
-  /** By the last part of the path. What is missing here is refused. */
+  /** Answers by the last part of the path. A missing one is an error. */
   answers: {} as Record<string, unknown>,
   delay: 0,
   calls: [] as string[],
 }
 
-/** A small app of these pages and empty ones for the routes `elsewhere`, of which the first opens. */
+/** Starts these pages plus empty ones for `elsewhere`; opens the first empty one. */
 export async function runPages(pages: Record<string, Component>, elsewhere: string[]): Promise<void> {
   const empty = defineComponent(() => () => h('p'))
   const routes = { ...Object.fromEntries(elsewhere.map((route) => [route, empty])), ...pages }
@@ -44,7 +44,7 @@ export async function runPages(pages: Record<string, Component>, elsewhere: stri
 }
 
 export const open = (url: string) => new Promise<void>((complete) => reLaunch({ url, complete }))
-export const place = () => pageList().at(-1)?.route
+export const currentRoute = () => pageList().at(-1)?.route
 export const toasts = () => controls.records('toast').map(({ name }) => name.replace(/\s/g, ''))
 
 export const tap = (text: string) =>

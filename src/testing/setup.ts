@@ -1,9 +1,9 @@
-// Tells the types of what `cdp()` can be sent.
+// Loads the types of `cdp()`.
 import '@/styles/base.css'
 import type {} from '@vitest/browser-playwright'
 import { openStorage } from '@/kit/storage'
 
-// Test files run side by side in one browser: each has databases of its own.
+// Test files run at the same time in one browser: each has its own databases.
 const run = crypto.randomUUID()
 const open = IDBFactory.prototype.open
 IDBFactory.prototype.open = function (name, version) {

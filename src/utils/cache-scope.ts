@@ -1,10 +1,13 @@
 import { EnvConfig } from '@/config/env'
-import { attempt } from '@/kit/errors'
+import { runAndLog } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { storage, type StoredValues } from '@/kit/storage'
 import { readStoredSession } from './logout-state'
 
-/** Answers kept to show a page at once. Each belongs to one user, one build and one server, for a week. */
+/**
+ * Cached answers, so that a page shows at once. Each belongs to one user, one build and one server, and expires after
+ * a week.
+ */
 export interface ScopedCacheEntry<Data> {
   data: Data
   timestamp: number
@@ -12,12 +15,12 @@ export interface ScopedCacheEntry<Data> {
   scope: string
 }
 
-const LIFE = 7 * 24 * 60 * 60 * 1000
+const LIFETIME = 7 * 24 * 60 * 60 * 1000
 const log = logger('[Cache]')
 /** A cache that fails stops nobody: the service is asked. */
 const noting = (what: string, key: string) => (error: unknown) => log.error(`not ${what}:`, key, error)
 
-/** Without a user id the stored session tells whose cache it is. */
+/** Without a user id the stored session names the user. */
 export function buildCacheScope(userId?: string): string {
   const { mode, apiBaseUrl, useMock } = EnvConfig
   const user = userId?.trim() ? `uid:${userId.trim()}` : storedUser()
@@ -37,30 +40,30 @@ export function readScopedCache<K extends ScopedKey>(key: K, userId: string): Da
   const read = () => {
     const entry = storage.get(key) as ScopedCacheEntry<DataOf<K>> | ''
     if (!entry) return undefined
-    const isFresh = Date.now() - entry.timestamp <= LIFE
+    const isFresh = Date.now() - entry.timestamp <= LIFETIME
     if (!isFresh) storage.remove(key)
     return isFresh && entry.userId === userId && entry.scope === buildCacheScope(userId)
       ? entry.data
       : undefined
   }
-  return userId ? attempt(read, noting('read', key)) : undefined
+  return userId ? runAndLog(read, noting('read', key)) : undefined
 }
 
 export function writeScopedCache<K extends ScopedKey>(key: K, userId: string, data?: DataOf<K>): void {
   if (!userId || !data) return
   const scope = buildCacheScope(userId)
   const entry = { data, timestamp: Date.now(), userId, scope } as StoredValues[K]
-  attempt(() => storage.set(key, entry), noting('written', key))
+  runAndLog(() => storage.set(key, entry), noting('written', key))
 }
 
 export function clearCacheByPrefix(prefix: string): void {
   const clear = () => {
     for (const key of storage.keys()) if (key.startsWith(prefix)) storage.remove(key)
   }
-  attempt(clear, noting('cleared', prefix))
+  runAndLog(clear, noting('cleared', prefix))
 }
 
-/** Each keeps the age of its answer. */
+/** Changes the data of all entries with this prefix. They keep their age. */
 export function changeCachesByPrefix<K extends ScopedKey>(
   prefix: K,
   change: (data: DataOf<K>) => DataOf<K>,
@@ -72,5 +75,5 @@ export function changeCachesByPrefix<K extends ScopedKey>(
       storage.set(key as K, { ...entry, data: change(entry.data) } as StoredValues[K])
     }
   }
-  attempt(changeAll, noting('changed', prefix))
+  runAndLog(changeAll, noting('changed', prefix))
 }

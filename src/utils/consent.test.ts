@@ -7,7 +7,7 @@ import { deviceHeaders, deviceName } from './request/device-headers'
 import { extractOaid, resolveOaid } from './request/oaid'
 import { getSystemInfoCached } from './system-info'
 
-const asked = () =>
+const phoneQueries = () =>
   controls
     .records('call')
     .map(({ name }) => name)
@@ -15,7 +15,7 @@ const asked = () =>
 
 beforeEach(() => controls.forget())
 
-test('the phone is asked about itself only after consent, and then once', async () => {
+test('the phone is queried only after consent, and only once', async () => {
   const device = { platform: 'android', deviceBrand: 'Xiaomi', marketName: 'Redmi K70' }
   controls.set('system.device', { answer: device })
   controls.set('Umeng-Push.getAppChannel', { answer: ' huawei ' })
@@ -28,13 +28,13 @@ test('the phone is asked about itself only after consent, and then once', async 
 
   const unknown = { 'Device-Id': '', 'version-code': '', device: '', Platform: '', 'App-Version': '1.0.4' }
   expect(await ask()).toMatchObject(['', 'official', 'official', unknown])
-  expect(asked()).toEqual([])
+  expect(phoneQueries()).toEqual([])
 
   grantPrivacyConsent()
   const known = { 'App-Channel': 'huawei', device: 'Xiaomi Redmi K70', Platform: 'Android' }
   expect(await ask()).toMatchObject(['oaid-1', 'huawei', 'huawei', known])
   await ask()
-  expect(asked()).toEqual(['system.info', 'VarnelDeviceModule.getOAID', 'Umeng-Push.getAppChannel'])
+  expect(phoneQueries()).toEqual(['system.info', 'VarnelDeviceModule.getOAID', 'Umeng-Push.getAppChannel'])
 })
 
 test.each([
@@ -45,6 +45,6 @@ test.each([
   expect(deviceName(system)).toBe(name)
 })
 
-test('an identifier that is no text is looked for further inside', () => {
+test('an identifier that is no text is searched deeper', () => {
   expect(extractOaid({ oaid: 7, value: { OAID: 'found' } })).toBe('found')
 })

@@ -1,14 +1,14 @@
 import { type SealedAnswer, type SealedRequest, SEALING_INFO } from '@contract/envelope'
 import { agreeOnSecret, deriveKey, fromBase64, randomBytes, seal, toBase64, unseal } from '@/kit/crypto'
 
-/** ECIES over P-256 with HKDF-SHA-256 and AES-256-GCM; every call has keys of its own. */
+/** ECIES over P-256 with HKDF-SHA-256 and AES-256-GCM. Every call has its own keys. */
 export type EciesEnvelope = SealedRequest
 
 const VERSION = 1
 const POINT_LENGTH = 65
 const UNCOMPRESSED = 4
 
-/** The server's key comes bare, or in a DER frame that ends with it. */
+/** The server's key is a plain point, or a DER record that ends with it. */
 function readPublicKey(text: string): Uint8Array<ArrayBuffer> {
   if (!text) throw new Error('Server Public Key is empty')
   const point = bytesOf(text).slice(-POINT_LENGTH)
@@ -32,16 +32,16 @@ export async function eciesEncrypt(
   serverPublicKey: string,
 ): Promise<{ envelope: EciesEnvelope; sessionKey: CryptoKey }> {
   const point = readPublicKey(serverPublicKey)
-  const agreed = await agreeOnSecret(point).catch((error) => {
+  const agreement = await agreeOnSecret(point).catch((error) => {
     throw new Error('Invalid Server Public Key (not on the Curve)', { cause: error })
   })
   const [salt, nonce] = [randomBytes(32), randomBytes(12)]
-  const sessionKey = await deriveKey(agreed.secret, salt, SEALING_INFO)
+  const sessionKey = await deriveKey(agreement.secret, salt, SEALING_INFO)
   const ciphertext = await seal(sessionKey, nonce, plaintext)
   return {
     envelope: {
       v: VERSION,
-      ephem_pub: toBase64(agreed.publicPoint),
+      ephem_pub: toBase64(agreement.publicPoint),
       salt: toBase64(salt),
       nonce: toBase64(nonce),
       ciphertext: toBase64(ciphertext),
@@ -50,7 +50,7 @@ export async function eciesEncrypt(
   }
 }
 
-/** Fails when a single byte was changed on the way. */
+/** Throws if a single byte was changed. */
 export async function eciesDecrypt(
   { v, nonce, ciphertext }: SealedAnswer,
   sessionKey: CryptoKey,

@@ -1,6 +1,6 @@
 import { pageList } from '@/kit/pages'
 
-/** A phone draws the App itself and a few pages in its web view. */
+/** True if no page is open or the top page has `engine: 'web'`. */
 export function isAppOrWebPage(): boolean {
   const top = pageList().at(-1)
   return !top || top.window.engine === 'web'

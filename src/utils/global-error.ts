@@ -1,6 +1,6 @@
 import type { App } from 'vue'
 import { bus } from '@/kit/bus'
-import { attempt, onPlatformError, onUnhandledRejection } from '@/kit/errors'
+import { onPlatformError, onUnhandledRejection, runAndLog } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { pageList } from '@/kit/pages'
 
@@ -26,13 +26,13 @@ export function setErrorReporter(reporter: typeof report): void {
   report = reporter
 }
 
-/** Where every error ends that nobody handled on the spot. */
+/** All errors that no other code has handled come here. */
 export function handleGlobalError(record: ErrorRecord): void {
   const { type, message, pagePath, stack, extra = {} } = record
   const details = [pagePath, stack, Object.keys(extra).length ? JSON.stringify(extra) : '']
   log.error(`${type.toUpperCase()}: ${message}`, ...details.filter(Boolean))
-  attempt(() => report?.(record))
-  attempt(() => bus.emit('app:global-error-reported', record))
+  runAndLog(() => report?.(record))
+  runAndLog(() => bus.emit('app:global-error-reported', record))
 }
 
 function topRoute(): string {
@@ -62,7 +62,7 @@ function createErrorRecord(
 export const reportNetworkError = (message: string, call: { url: string; method: string }): void =>
   handleGlobalError(createErrorRecord(new Error(message), 'network', call))
 
-/** Errors of components, of promises and of the platform itself, each by its own road. */
+/** Registers the handlers for component, promise and platform errors. */
 export function setupGlobalErrorHandler(app: App): void {
   app.config.errorHandler = (error, component, errorInfo) => {
     const componentName = component?.$options.name ?? component?.$options.__name ?? 'Unknown'
@@ -77,5 +77,5 @@ export function setupGlobalErrorHandler(app: App): void {
     const text = typeof error === 'string' ? error : (message ?? errMsg ?? 'Unknown Native Error')
     handleGlobalError(createErrorRecord({ message: text, stack }, 'promise'))
   })
-  log.info('error handlers are in place')
+  log.info('error handlers registered')
 }

@@ -19,7 +19,7 @@ afterEach(() => {
   storage.keys().forEach(storage.remove)
 })
 
-test('a page lives for a week, for its user, tag and cursor', () => {
+test('a page is cached for a week, for its user, tag and cursor', () => {
   writeHomeMomentListCache('42', page, { tagId: 't1' })
   vi.advanceTimersByTime(WEEK)
   expect(readHomeMomentListCache('42', { tagId: 't1' })).toEqual(page)
@@ -31,7 +31,7 @@ test('a page lives for a week, for its user, tag and cursor', () => {
   expect(storage.keys()).toEqual([])
 })
 
-test('a new first page takes the older pages behind it away, and no others', () => {
+test('a new first page deletes the cached next pages and no others', () => {
   for (const part of [{}, { cursor: 'c2' }, { tagId: 't1', cursor: 'c2' }])
     writeHomeMomentListCache('42', page, part)
   writeHomeMomentListCache('42', page)
@@ -40,7 +40,7 @@ test('a new first page takes the older pages behind it away, and no others', () 
   expect(readHomeMomentListCache('42', { tagId: 't1', cursor: 'c2' })).toEqual(page)
 })
 
-test('another server does not see what this one said', () => {
+test('answers of one server are not used for another', () => {
   writeHomePageCache('42', { moments: [] })
   const { apiBaseUrl } = EnvConfig
   EnvConfig.apiBaseUrl = 'https://other.invalid'
@@ -49,7 +49,7 @@ test('another server does not see what this one said', () => {
   expect(readHomePageCache('42')).toEqual({ moments: [] })
 })
 
-test('a moment changes on every page of its user, whose age stays', () => {
+test('a moment is changed in all cached pages of its user, which keep their age', () => {
   for (const user of ['4', '42']) writeHomeMomentListCache(user, page)
   writeHomeMomentListCache('4', page, { tagId: 't1', cursor: 'c2' })
   vi.advanceTimersByTime(WEEK)

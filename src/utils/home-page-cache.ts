@@ -7,7 +7,7 @@ import {
   writeScopedCache,
 } from './cache-scope'
 
-/** What the moment tab shows before the first answer is there. */
+/** Caches for the moment tab, shown until the first answer arrives. */
 interface ListPart {
   tagId?: string
   cursor?: string
@@ -27,7 +27,7 @@ export const writeHomePageCache = (userId: string, page: HomePage | undefined): 
 export const readHomeMomentListCache = (userId: string, part: ListPart = {}): MomentPage | undefined =>
   readScopedCache(listKey(userId, part), userId)
 
-/** A new first page makes the older ones behind it worthless. */
+/** A new first page deletes the cached next pages. */
 export function writeHomeMomentListCache(
   userId: string,
   page: MomentPage | undefined,
@@ -37,7 +37,7 @@ export function writeHomeMomentListCache(
   writeScopedCache(listKey(userId, part), userId, page)
 }
 
-/** Changes the moments of one user on every page that is kept of his lists. */
+/** Changes the moments in all cached pages of a user. */
 export function changeHomeMomentListCaches(userId: string, change: (moments: Moment[]) => Moment[]): void {
   if (!userId) return
   changeCachesByPrefix(listPrefix(userId), (page) => ({ ...page, moments: change(page.moments ?? []) }))

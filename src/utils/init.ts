@@ -18,8 +18,8 @@ import { askForRealName } from './session/real-name-prompt'
 import { getSystemInfoCached } from './system-info'
 import { toastHelper } from './toast'
 
-/** What the request road needs from above: the stores "user" and "encryption". */
-interface Upstairs {
+/** The stores that requests need. */
+interface Stores {
   user: {
     readonly token: string
     readonly expiresAt: number
@@ -36,8 +36,8 @@ interface Upstairs {
 const TIMEOUT = 60_000
 const REFRESH_AHEAD = 30_000
 
-/** Opens the road to the backend: from here on `request` and `call` work. */
-export function setupRequest({ user, encryption, mockAdapter }: Upstairs): void {
+/** Must run before the first `request` or `call`. */
+export function setupRequest({ user, encryption, mockAdapter }: Stores): void {
   const { sealCall, openAnswer } = sealedCalls(encryption)
 
   async function beforeRequest(options: RequestOptions): Promise<RequestOptions> {
@@ -50,14 +50,14 @@ export function setupRequest({ user, encryption, mockAdapter }: Upstairs): void 
 
   async function afterResponse(body: unknown, options: RequestOptions, session: number): Promise<unknown> {
     const answer = await openAnswer(body, options)
-    const remedy = remedyFor(answer, answer !== body)
-    if (!remedy) return answer
-    if (session === user.getSession()) remedy()
+    const appAction = appActionFor(answer, answer !== body)
+    if (!appAction) return answer
+    if (session === user.getSession()) appAction()
     return { ...answer, isHandled: true }
   }
 
-  /** What an answer asks of the app beyond its caller's business. */
-  function remedyFor(answer: AnswerBody | undefined, wasSealed: boolean): (() => void) | undefined {
+  /** Some answers need an action of the whole app: sign out or real-name check. */
+  function appActionFor(answer: AnswerBody | undefined, wasSealed: boolean): (() => void) | undefined {
     if (isTokenInvalid(answer)) return () => handleTokenInvalid(user)
     const { code, reason } = answer ?? {}
     return wasSealed && code === 403 && reason === REASON.REAL_NAME ? askForRealName : undefined

@@ -9,14 +9,14 @@ import { hasPrivacyConsent } from './privacy-consent'
 const log = logger('[Interceptors]')
 const NAVIGATIONS: Navigation[] = ['navigateTo', 'redirectTo', 'reLaunch', 'switchTab', 'navigateBack']
 
-/** A service message that asks for real-name verification is answered by a dialog of its own, never by a toast. */
+/** Drops toasts that ask for real-name verification: a dialog does that. */
 export function installToastFilter(): void {
   intercept<{ title: string }>('showToast', {
     invoke: ({ title }) => !title.replace(/\s/g, '').includes('实名认证'),
   })
 }
 
-/** The app lock hears of every system picker before it opens. */
+/** Runs `beforePicker` before every system picker, so that the app lock ignores the return. */
 export function watchPickers(beforePicker: () => void): void {
   for (const chooser of ['chooseImage', 'chooseVideo', 'chooseMedia'])
     intercept(chooser, { invoke: beforePicker })
@@ -33,15 +33,15 @@ const SECRET_KEYS = new Set([
 ])
 const ADDRESS_KEYS = new Set(['redirect', 'nextUrl', 'targetUrl'])
 
-/** An address as it may leave the phone: no code, name, number or name of a vault file. */
-function publicPath(route: string, query: Readonly<Record<string, string>>): string {
+/** A page's address for analytics, without codes, names, numbers and names of vault files. */
+function maskedPath(route: string, query: Readonly<Record<string, string>>): string {
   const entries = Object.entries(query)
   if (!entries.length || route.startsWith('pages/vault/')) return route
-  const told = entries.map(([key, value]) => {
+  const pairs = entries.map(([key, value]) => {
     if (SECRET_KEYS.has(key) || /token/i.test(key)) return `${key}=***`
     return `${key}=${ADDRESS_KEYS.has(key) ? value.split(/\?|%3F/i)[0] : value}`
   })
-  return `${route}?${told.join('&')}`
+  return `${route}?${pairs.join('&')}`
 }
 
 interface NavigationContext {
@@ -54,7 +54,7 @@ interface NavigationContext {
   pageStackDepthBefore: number
   pageStackDepthTarget: number
   triggeredAt: number
-  /** The same moment by `performance.now()`. */
+  /** The same time by `performance.now()`. */
   startedAt: number
 }
 
@@ -76,9 +76,9 @@ export function buildNavigationContext(
   return {
     method,
     fromPath: top?.route ?? '',
-    fromFullPath: top ? publicPath(top.route, top.query) : '',
+    fromFullPath: top ? maskedPath(top.route, top.query) : '',
     toPath: target?.route ?? '',
-    toFullPath: target ? publicPath(target.route, method === 'navigateBack' ? {} : target.query) : '',
+    toFullPath: target ? maskedPath(target.route, method === 'navigateBack' ? {} : target.query) : '',
     delta,
     pageStackDepthBefore: depth,
     pageStackDepthTarget: depths[method],
@@ -124,13 +124,13 @@ export function trackNavigations(): void {
   }
 }
 
-const SAME_REPORT_WITHIN = 2000
-const seen = new Map<string, number>()
+const SAME_REPORT_TIME = 2000
+const reportedAt = new Map<string, number>()
 
 const writeLine = (level: 'i' | 'w' | 'e') => (tag: string, text: string) =>
   void (hasPrivacyConsent() && tellPlugin('Bugly-Crash', 'log', level, tag, text))
 
-/** Log lines that accompany crash reports. */
+/** Log lines that are sent with crash reports. */
 export const crashLogger = { info: writeLine('i'), warn: writeLine('w'), error: writeLine('e') }
 
 export function reportCrashException(message: string, stack = '', extra = ''): void {
@@ -140,19 +140,19 @@ export function reportCrashException(message: string, stack = '', extra = ''): v
 function reportOnce(record: ErrorRecord, source: 'reporter' | 'event'): void {
   const { type, message, pagePath, stack, timestamp, extra = {} } = record
   const now = performance.now()
-  for (const [signature, at] of seen) if (now - at > SAME_REPORT_WITHIN) seen.delete(signature)
+  for (const [signature, at] of reportedAt) if (now - at > SAME_REPORT_TIME) reportedAt.delete(signature)
   const signature = JSON.stringify({ type, message, pagePath, stack, timestamp })
-  if (seen.has(signature)) return
-  seen.set(signature, now)
+  if (reportedAt.has(signature)) return
+  reportedAt.set(signature, now)
   try {
     crashLogger.error('GlobalError', `${type}: ${message}`)
     reportCrashException(message, stack, JSON.stringify({ type, pagePath, timestamp, extra, source }))
   } catch (error) {
-    log.warn('a crash report was lost:', error)
+    log.warn('a crash report was not sent:', error)
   }
 }
 
-/** An error comes here by the sink and by the bus; it is reported once. */
+/** Each error arrives twice, from the reporter and the bus; send it once. */
 export function installCrashReporter(): void {
   setErrorReporter((record) => reportOnce(record, 'reporter'))
   bus.on('app:global-error-reported', (record) => {

@@ -9,10 +9,10 @@ const DELAY = 120
 const log = logger('[Logout]')
 let isPending = false
 
-/** True until the launch page stands again. */
+/** True until the launch page is open again. */
 export const isLogoutRestartPending = (): boolean => isPending
 
-/** Takes the app back to a clean start: Android restarts the program, others relaunch the launch page. */
+/** Starts the app again: Android restarts the program, others open the launch page. */
 export function logoutAndRestart({ restartRuntime = true } = {}): boolean {
   if (isPending) return false
   isPending = true
@@ -28,12 +28,12 @@ function openLaunchPage(): void {
     url: '/pages/launch/index',
     scope: 'app',
     success: () => (isPending = false),
-    // Another page was just opening: it goes as well.
+    // Refused because another page was opening: try again.
     fail: () => setTimeout(openLaunchPage, DELAY),
   })
 }
 
-/** Not twice within a short time, or a session that the service keeps refusing would restart the app for ever. */
+/** Not twice within a short time: if the service keeps refusing a session, the app would restart for ever. */
 function restartProgram(): boolean {
   if (osName() !== 'Android' || isLogoutRestartGuardActive()) return false
   try {

@@ -2,12 +2,12 @@ const RADIUS = 6_378_137
 const ECCENTRICITY = 0.006693421622965943
 const { PI, abs, cos, sin, sqrt } = Math
 
-/** The waves of the offset along one axis. */
-const waves = (way: number, height: number): number =>
-  ((20 * sin(way * PI) + 40 * sin((way * PI) / 3)) * 2) / 3 +
-  ((height * sin((way * PI) / 12) + 2 * height * sin((way * PI) / 30)) * 2) / 3
+/** Sine terms of the GCJ-02 formula. */
+const waves = (value: number, amplitude: number): number =>
+  ((20 * sin(value * PI) + 40 * sin((value * PI) / 3)) * 2) / 3 +
+  ((amplitude * sin((value * PI) / 12) + 2 * amplitude * sin((value * PI) / 30)) * 2) / 3
 
-/** Turns a position of the phone into the frame in which maps of China are drawn; elsewhere both are the same. */
+/** Converts a phone's position to the system of Chinese maps. Positions outside China don't change. */
 export function wgs84ToGcj02(lng: number, lat: number): { lat: number; lng: number } {
   if (!(lng > 73.66 && lng < 135.05 && lat > 3.86 && lat < 53.55)) return { lat, lng }
   const [x, y] = [lng - 105, lat - 35]

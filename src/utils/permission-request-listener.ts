@@ -4,7 +4,7 @@ import { permissions } from '@/kit/permissions'
 import { storage } from '@/kit/storage'
 import { osName } from '@/kit/system'
 
-/** Why the app needs a permission, told at the moment the system asks for it. */
+/** Explains why the app needs a permission. Shown while the system asks for it. */
 export interface PermissionExplanation {
   title: string
   content: string
@@ -40,19 +40,21 @@ export const permissionExplanations: Record<string, PermissionExplanation> = {
   POST_NOTIFICATIONS: { title: '通知权限申请说明', content: '用于接收消息提醒、日程提醒和重要通知。' },
 }
 
-/** What the banner over the pages shows; empty while no system dialog is up. */
+/** The explanation in the banner; undefined while no system dialog is open. */
 export const shownExplanation = shallowRef<PermissionExplanation>()
 
 const ANSWER = { GRANTED: 1, REFUSED: 0, REFUSED_FOR_GOOD: -1 } as const
 const log = logger('[PermissionListener]')
 const keyOf = (permission: string) => `permissionStatus_${permission}` as const
-const isOpen = (permission: string) => !Number(storage.get(keyOf(permission)))
+const isUndecided = (permission: string) => !Number(storage.get(keyOf(permission)))
 
 let stopListening: (() => void) | undefined
 
-/** Listens to every runtime permission that Android asks for. `onPrompt` hears when its dialog comes and goes. */
+/**
+ * Shows an explanation whenever Android asks for a permission. `onPrompt` is called when its dialog opens and closes.
+ */
 export function startPermissionRequestListener(
-  onPrompt: (isUp: boolean) => void,
+  onPrompt: (isUndecided: boolean) => void,
   ownExplanations: Record<string, PermissionExplanation> = {},
 ): void {
   if (stopListening || osName() !== 'Android') return
@@ -62,7 +64,7 @@ export function startPermissionRequestListener(
       log.info('onConfirm', names)
       onPrompt(true)
       shownExplanation.value = names
-        .filter(isOpen)
+        .filter(isUndecided)
         .map(
           (name) => ownExplanations[name] ?? permissionExplanations[name.replace('android.permission.', '')],
         )

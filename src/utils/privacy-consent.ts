@@ -8,21 +8,21 @@ declare module '@/kit/bus' {
   }
 }
 
-const CONSENT = 'varnel:privacy:consent'
+const CONSENT_KEY = 'varnel:privacy:consent'
 const log = logger('[Privacy]')
 
-/** Until then no identifier, no system information and no analytics, push or crash service is touched. */
-export const hasPrivacyConsent = (): boolean => String(storage.get(CONSENT)) === 'true'
+/** While false, no device data is read and no analytics, push or crash service starts. */
+export const hasPrivacyConsent = (): boolean => String(storage.get(CONSENT_KEY)) === 'true'
 
 export function grantPrivacyConsent(source = 'user_confirmed'): void {
   const grantedAt = Date.now()
-  storage.set(CONSENT, 'true')
+  storage.set(CONSENT_KEY, 'true')
   storage.set('varnel:privacy:consent_at', String(grantedAt))
   storage.set('varnel:privacy:consent_source', source)
   bus.emit('privacy-consent:granted', { source, grantedAt })
 }
 
-/** Whoever signed in before the consent dialog existed is not asked again. */
+/** Users who signed in before the dialog existed count as agreed. */
 export function migratePrivacyConsentForLoggedInUser(hasToken: boolean): boolean {
   if (!hasToken || hasPrivacyConsent()) return false
   grantPrivacyConsent('legacy_logged_in_migration')

@@ -22,7 +22,7 @@ afterEach(() => {
   storage.keys().forEach(storage.remove)
 })
 
-test('what a list left serves only who asks for it, and never hides what the service said', () => {
+test('a list entry is returned only if allowed, and never replaces the answer of the service', () => {
   writeStoryDetailCache(story('a'), DETAIL)
   writeStoryDetailCache({ ...story(' a '), title: 'from a list' })
   expect(readStoryDetailCache('a', { allowPrefetch: true })?.title).toBe('from a list')
@@ -31,7 +31,7 @@ test('what a list left serves only who asks for it, and never hides what the ser
   expect(readStoryDetailCache('a', { allowPrefetch: true })).toBeUndefined()
 })
 
-test('a copy belongs to its reader', () => {
+test('a cached story belongs to its user', () => {
   writeStoryDetailCache(story('b'), DETAIL)
   signIn('43')
   expect(readStoryDetailCache('b')).toBeUndefined()
@@ -48,16 +48,16 @@ test.each([
   writeStoryDetailCache(story(name), DETAIL)
   const key = storage.keys().find((key) => key.endsWith(name)) as `varnel:story_detail:${string}`
   storage.set(key, { ...(storage.get(key) as StoryDetailCacheEntry), ...change } as StoryDetailCacheEntry)
-  // What a list leaves takes the copy's place in memory, so that the stored one is read.
+  // A list entry replaces the copy in memory, so that the stored one is read.
   writeStoryDetailCache(story(name))
   vi.advanceTimersByTime(age)
   expect(readStoryDetailCache(name) !== undefined).toBe(isRead)
   expect(storage.keys().includes(key)).toBe(isRead)
 })
 
-test('the size of a film is known from its record, whatever it is called there', () => {
-  const film = { url: 'https://s/f.mp4', width: 0, cover_width: '720', cover_height: 1280 }
-  writeStoryDetailCache({ id: 'c', media: { videos: [film] } })
-  const still = 'https://s/f.mp4?x-tos-process=video/snapshot,t_1000,f_jpg'
-  expect(getCachedMediaSize(still)).toEqual({ width: 720, height: 1280 })
+test('the size of a video is read from its record, whatever the fields are called', () => {
+  const video = { url: 'https://s/v.mp4', width: 0, cover_width: '720', cover_height: 1280 }
+  writeStoryDetailCache({ id: 'c', media: { videos: [video] } })
+  const cover = 'https://s/v.mp4?x-tos-process=video/snapshot,t_1000,f_jpg'
+  expect(getCachedMediaSize(cover)).toEqual({ width: 720, height: 1280 })
 })

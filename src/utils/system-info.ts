@@ -5,7 +5,7 @@ import { hasPrivacyConsent } from './privacy-consent'
 
 type RawSystemInfo = ReturnType<typeof info>
 
-/** Stands in until the person has agreed that the phone may be asked, and wherever it does not answer. */
+/** Used before consent, and if the phone doesn't answer. */
 const FALLBACK = {
   windowWidth: 375,
   windowHeight: 812,
@@ -20,25 +20,25 @@ const FALLBACK = {
 export type SystemInfo = Omit<RawSystemInfo, keyof typeof FALLBACK> &
   typeof FALLBACK & { isFallback: boolean }
 
-const KEY = '__varnelSystemInfoCache__'
+const CACHE_KEY = '__varnelSystemInfoCache__'
 const log = logger('[SystemInfo]')
-const held = () => globalData[KEY] as SystemInfo | undefined
+const cached = () => globalData[CACHE_KEY] as SystemInfo | undefined
 
 const isUsable = (record?: SystemInfo): record is SystemInfo =>
   record !== undefined && !record.isFallback && record.windowWidth > 0 && record.windowHeight > 0
 
-/** A zero size and an empty name count as missing. */
+/** A size of 0 and an empty name count as missing. */
 export function normalizeSystemInfo(raw: Partial<RawSystemInfo>): SystemInfo {
-  const given = Object.fromEntries(
+  const values = Object.fromEntries(
     Object.entries(raw).filter(([key, value]) => value !== undefined && (!(key in FALLBACK) || value)),
   )
   const record = {
     ...FALLBACK,
-    ...given,
+    ...values,
     safeAreaInsets: { ...FALLBACK.safeAreaInsets, ...raw.safeAreaInsets },
     isFallback: raw === FALLBACK,
   } as SystemInfo
-  globalData[KEY] = record
+  globalData[CACHE_KEY] = record
   return record
 }
 
@@ -48,20 +48,20 @@ export function refreshSystemInfoAsync(): void {
   if (!hasPrivacyConsent() || isReading) return
   isReading = true
   infoAsync()
-    .then(normalizeSystemInfo, (error) => log.warn('the phone does not tell about itself:', error))
+    .then(normalizeSystemInfo, (error) => log.warn('no system information:', error))
     .finally(() => (isReading = false))
 }
 
-/** Answers at once, whatever happens; before consent without asking the phone. */
+/** Never waits or throws. Doesn't query the phone before consent. */
 export function getSystemInfoCached(): SystemInfo {
-  const known = held()
+  const known = cached()
   if (isUsable(known)) return known
   if (hasPrivacyConsent()) {
     try {
       const raw = info()
       if (raw.windowWidth) return normalizeSystemInfo(raw)
     } catch (error) {
-      log.warn('the phone does not tell about itself:', error)
+      log.warn('no system information:', error)
     }
     refreshSystemInfoAsync()
   }

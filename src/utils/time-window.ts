@@ -1,15 +1,12 @@
-/**
- * A span of time that something opens and that closes by itself. Two clocks must agree: whoever holds the phone can
- * set back the one, and the other stands still while the phone sleeps.
- */
+/** A time limit on two clocks: users can change `Date.now()`, and `performance.now()` stops while the phone sleeps. */
 export function timeWindow(length: number) {
-  let ends = { byDate: 0, awake: 0 }
+  let end = { date: 0, performance: 0 }
 
-  const timeLeft = () => Math.min(ends.byDate - Date.now(), ends.awake - performance.now())
+  const timeLeft = () => Math.min(end.date - Date.now(), end.performance - performance.now())
 
   return {
-    open: (span = length) => void (ends = { byDate: Date.now() + span, awake: performance.now() + span }),
-    close: () => void (ends = { byDate: 0, awake: 0 }),
+    open: (time = length) => void (end = { date: Date.now() + time, performance: performance.now() + time }),
+    close: () => void (end = { date: 0, performance: 0 }),
     timeLeft,
     isOpen: () => timeLeft() >= 0,
   }

@@ -1,8 +1,16 @@
-import { type Assets, iconShapes, linearGradient, palette, radialGradient, text, textWidth } from '../kit.ts'
+import {
+  type Assets,
+  iconShapes,
+  linearGradient,
+  palette,
+  radialGradient,
+  text,
+  textWidth,
+} from '../drawing.ts'
 import { dragon, dragonFills } from '../mascot.ts'
 import { at, cloud, glint, glow, heart } from '../scenery.ts'
 
-/** Two who share one line: an m whose middle stem is kept short for the seal between them. */
+/** The logo: an m with a short middle stem and a dot below it. */
 const mark =
   `<path d="M24 73V43C24 26 44 24 50 40C56 24 76 26 76 43V73M50 40V52" fill="none" stroke="#fff" stroke-width="11.5" stroke-linecap="round" stroke-linejoin="round"/>` +
   `<circle cx="50" cy="70" r="6.5" fill="#ffd27d"/>`
@@ -45,8 +53,8 @@ const splash =
   text('Mivra', { x: 375, y: 578, size: 82, anchor: 'middle' }) +
   text('人生值得被认真记录', { x: 375, y: 644, size: 32, fill: '#4d7a72', anchor: 'middle', spacing: 5 })
 
-/** A friendly somebody, for people without a picture of their own. */
-function somebody(light: string, ground: string, skin: string, clothes: string) {
+/** Default avatar. */
+function defaultAvatar(light: string, ground: string, skin: string, clothes: string) {
   return (
     radialGradient('ground', [light, ground], [0.25, 0.15, 1]) +
     `<clipPath id="round"><circle cx="100" cy="100" r="100"/></clipPath><g clip-path="url(#round)">` +
@@ -75,8 +83,8 @@ function greeting(words: string, height: number, size: number, name = '') {
   }
 }
 
-/** A pane's title with a stroke of the marker under it. */
-function paneTitle(words: string) {
+/** The title of a tab, underlined with a marker. */
+function tabTitle(words: string) {
   const width = textWidth(words, 36)
   return {
     width: 160,
@@ -91,13 +99,17 @@ function paneTitle(words: string) {
 export const brand: Assets = {
   'splash.png': { width: 750, height: 1624, lossless: true, svg: splash },
   'logo.png': { width: 192, height: 192, svg: at(0, 0, 1.92, logo) },
-  'userhead.png': { width: 200, height: 200, svg: somebody('#a9f3e2', '#28cfae', '#e2faf4', '#bdf2e5') },
+  'userhead.png': { width: 200, height: 200, svg: defaultAvatar('#a9f3e2', '#28cfae', '#e2faf4', '#bdf2e5') },
   'default_avatar.png': {
     width: 200,
     height: 200,
-    svg: somebody('#bfe6ff', '#5cb8ff', '#e8f5ff', '#cbe8ff'),
+    svg: defaultAvatar('#bfe6ff', '#5cb8ff', '#e8f5ff', '#cbe8ff'),
   },
-  'common/avatar.png': { width: 200, height: 200, svg: somebody('#d9d4ff', '#9a93ff', '#f0eeff', '#dcd9ff') },
+  'common/avatar.png': {
+    width: 200,
+    height: 200,
+    svg: defaultAvatar('#d9d4ff', '#9a93ff', '#f0eeff', '#dcd9ff'),
+  },
   'auth_fingerprint.png': {
     width: 96,
     height: 96,
@@ -108,8 +120,8 @@ export const brand: Assets = {
   },
   'login/login_phone_hello.png': greeting('你好，', 60, 50),
   'login/login_phone_welcome.png': greeting('欢迎来到', 56, 46, 'Mivra'),
-  'header/story_page_title.png': paneTitle('故事'),
-  'header/key_day_page_title.png': paneTitle('重要日子'),
+  'header/story_page_title.png': tabTitle('故事'),
+  'header/key_day_page_title.png': tabTitle('重要日子'),
   'update/app_update_title.png': {
     width: 220,
     height: 76,

@@ -1,4 +1,4 @@
-import { type Assets, linearGradient, palette } from '../kit.ts'
+import { type Assets, linearGradient, palette } from '../drawing.ts'
 import { dragon, dragonFills } from '../mascot.ts'
 import { cloud, fadeOut, glint, glow, shadow } from '../scenery.ts'
 
@@ -7,7 +7,7 @@ const broad = { width: 750, density: 1, lossless: true }
 const fill = (height: number, colours: string[], run: [number, number, number, number] = [0, 0, 1, 0.5]) =>
   linearGradient('ground', colours, run) + `<rect width="750" height="${height}" fill="url(#ground)"/>`
 
-/** Quiet colours that drift into each other where something is thought over or listened to. */
+/** Soft colour background. */
 const aura = {
   width: 750,
   height: 360,
@@ -47,7 +47,7 @@ const valley =
     )
     .join('')
 
-/** The bar's upper edge gives way to the round button, which stands at 650 69. */
+/** Tab bar outline with a notch for the round button at 650 69. */
 const tabBar = 'M-40 40H564.3A22 22 0 0 1 586.2 63.8A64 64 0 1 0 713.8 63.8A22 22 0 0 1 735.7 40H790V155H-40Z'
 
 export const grounds: Assets = {

@@ -1,7 +1,7 @@
-import { type Assets, linearGradient, palette, radialGradient } from '../kit.ts'
+import { type Assets, linearGradient, palette, radialGradient } from '../drawing.ts'
 import { at, cloud, glint, glow, heart } from '../scenery.ts'
 
-/** Stars that stand where a steady hand strewed them. */
+/** Evenly scattered stars, the same at every run. */
 function stars(count: number, [width, height]: [number, number]) {
   return Array.from({ length: count }, (_, i) => {
     const x = ((i + 1) * 0.754877666 * width) % width
@@ -27,7 +27,7 @@ const tree =
     .map(([x, y, size]) => heart(x!, y!, size!, '#ffd9a0', 0.95))
     .join('')
 
-/** Three who watch the evening together, the smallest in the middle. */
+/** Three people watching the sunset, the smallest in the middle. */
 const family =
   `<path d="M-30 -34L0 -20L32 -32" fill="none" stroke="#0d414a" stroke-width="9" stroke-linecap="round"/>` +
   [

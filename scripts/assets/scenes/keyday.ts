@@ -1,11 +1,11 @@
+import { type Assets, linearGradient, palette, radialGradient, text } from '../drawing.ts'
 import { smile } from '../icon-styles.ts'
-import { type Assets, linearGradient, palette, radialGradient, text } from '../kit.ts'
 import { dragonFills, dragonHead } from '../mascot.ts'
 import { at, cloud, fadeOut, glint, glow, heart, shadow } from '../scenery.ts'
 
 const cover = { width: 750, height: 460 }
 
-/** The ground of a cover: words stand on its calm left, the picture on its right. */
+/** Background of a cover: calm at the left for text, the picture at the right. */
 function ground(colours: string[], light: string) {
   return (
     linearGradient('ground', colours, [0, 0, 1, 0.9]) +
@@ -172,7 +172,7 @@ const schedule =
     `<path d="M-52 6L44 -32L12 40L-6 16Z" fill="#fff"/><path d="M44 -32L-6 16L-12 44L2 26Z" fill="#c6ecf2"/><path d="M-52 6L44 -32L-18 10Z" fill="#f3fcfd"/>`,
   )
 
-/** A cover with a soft foot, so that it goes over into the card below it. */
+/** A cover whose bottom fades into the card below. */
 function covers(name: string, shapes: string): Assets {
   const faded =
     `<filter id="ago" x="0" y="0" width="100%" height="100%" color-interpolation-filters="sRGB"><feColorMatrix type="saturate" values=".55"/></filter>` +

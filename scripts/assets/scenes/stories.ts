@@ -1,8 +1,8 @@
-import { type Assets, linearGradient, palette, text } from '../kit.ts'
+import { type Assets, linearGradient, palette, text } from '../drawing.ts'
 import { dragon, dragonFills, dragonHead } from '../mascot.ts'
 import { at, cloud, glint, glow, heart, shadow } from '../scenery.ts'
 
-/** Paper for a featured story: its title and first lines stand on it. */
+/** Background for the text of a featured story. */
 function paper(colours: string[], mark: string) {
   return {
     width: 252,
@@ -24,7 +24,7 @@ function paper(colours: string[], mark: string) {
   }
 }
 
-/** A box of memories that has just been opened. */
+/** An open box of memories. */
 const memoryBox =
   `<defs>${dragonFills}</defs>` +
   glow(100, 96, 98, '#c2f6e8', 0.95) +

@@ -1,4 +1,4 @@
-import { type Assets, linearGradient, palette } from '../kit.ts'
+import { type Assets, linearGradient, palette } from '../drawing.ts'
 import { at, cloud, fadeOut, glint, glow, shadow } from '../scenery.ts'
 
 const { vault, vaultLight, glint: cyan } = palette
@@ -12,7 +12,7 @@ const fills =
 const shieldOutline =
   'M0 -100C26 -80 58 -72 84 -72V-6C84 48 44 84 0 104C-44 84 -84 48 -84 -6V-72C-58 -72 -26 -80 0 -100Z'
 
-/** A shield around 0 0, 168 wide and 204 high. */
+/** A shield centred at 0 0, 168 wide and 204 high. */
 const shield =
   shadow(`<path d="${shieldOutline}" fill="#0a5b8c" fill-opacity=".45"/>`, 12, [4, 16]) +
   `<path d="${shieldOutline}" fill="url(#rim)"/>` +
@@ -24,7 +24,7 @@ const lock =
   `<rect x="-37" y="-16" width="74" height="58" rx="15" fill="url(#glass)"/>` +
   `<circle cx="0" cy="8" r="7.5" fill="${vaultLight}"/><path d="M0 10V23" stroke="${vaultLight}" stroke-width="6.5" stroke-linecap="round"/>`
 
-/** A safe around 0 0, 230 wide and 214 high, with its wheel. */
+/** A safe with its wheel, centred at 0 0, 230 wide and 214 high. */
 const safe =
   shadow(
     `<rect x="-112" y="-100" width="224" height="200" rx="36" fill="#06507f" fill-opacity=".5"/>`,
@@ -47,7 +47,7 @@ const safe =
     .map((y) => `<rect x="-100" y="${y - 15}" width="12" height="30" rx="6" fill="url(#light)"/>`)
     .join('')
 
-/** Wide rings, as if something were watched over quietly. */
+/** Wide circles around a centre. */
 function rings(x: number, y: number, colour: string, radii = [150, 235, 330, 435]) {
   return radii
     .map(

@@ -12,25 +12,25 @@ import DialogCard from './DialogCard.vue'
 
 const isSheetOpen = ref(false)
 const isQuestionOpen = ref(false)
-const isDuty = ref(false)
+const mustBeAnswered = ref(false)
 const isFormOpen = ref(false)
-let told: unknown[] = []
+let events: unknown[] = []
 
-/** Its button lies where the sheet's last row will be. */
+/** The page's button is where the last row of the sheet will be. */
 const home = defineComponent(() => {
-  onBackPress(() => told.push('asked') > 0)
+  onBackPress(() => events.push('asked') > 0)
   return () => [
     h('button', {
       style: 'position: absolute; bottom: 0; width: 100%; height: 50px',
-      onClick: () => told.push('page', (isSheetOpen.value = true)),
+      onClick: () => events.push('page', (isSheetOpen.value = true)),
     }),
     h(ActionSheet, {
       modelValue: isSheetOpen.value,
       actions: ['编辑', '删除'],
-      'onUpdate:modelValue': (value: boolean) => told.push((isSheetOpen.value = value)),
-      onClose: () => told.push('close'),
-      onSelect: (index: number) => told.push(index),
-      onCancel: () => told.push('cancel'),
+      'onUpdate:modelValue': (value: boolean) => events.push((isSheetOpen.value = value)),
+      onClose: () => events.push('close'),
+      onSelect: (index: number) => events.push(index),
+      onCancel: () => events.push('cancel'),
     }),
     h(BottomSheet, { modelValue: isFormOpen.value, zIndex: 10_030 }, () =>
       h('form', { style: 'display: flex; flex-direction: column; height: 90vh' }, [
@@ -44,7 +44,7 @@ const home = defineComponent(() => {
     h(DialogCard, {
       visible: isQuestionOpen.value,
       title: '问题',
-      onDismiss: isDuty.value ? undefined : () => (isQuestionOpen.value = false),
+      onDismiss: mustBeAnswered.value ? undefined : () => (isQuestionOpen.value = false),
     }),
   ]
 })
@@ -60,26 +60,26 @@ beforeAll(async () => {
 })
 
 beforeEach(async () => {
-  isSheetOpen.value = isQuestionOpen.value = isDuty.value = isFormOpen.value = false
+  isSheetOpen.value = isQuestionOpen.value = mustBeAnswered.value = isFormOpen.value = false
   await pause(400)
-  told = []
+  events = []
 })
 
 const content = () => document.querySelector<HTMLElement>('.action-sheet .content')
 const top = () => content()!.getBoundingClientRect().top
 const row = (text: string) => [...document.querySelectorAll('button')].find((one) => one.innerText === text)!
 
-test('the second tap of a double tap meets neither the sheet that opens nor the page below one that closes', async () => {
+test('the second tap of a double tap reaches neither an opening sheet nor the page below a closing one', async () => {
   await userEvent.dblClick(document.querySelector('button')!)
   await pause(400)
-  expect(told).toEqual(['page', true])
-  told = []
+  expect(events).toEqual(['page', true])
+  events = []
   await userEvent.dblClick(row('取消'))
   await pause(400)
-  expect(told).toEqual(['close', false, 'cancel'])
+  expect(events).toEqual(['close', false, 'cancel'])
 })
 
-test('a sheet opened again while it closes turns round and stays', async () => {
+test('a sheet that is reopened while closing slides back up', async () => {
   isSheetOpen.value = true
   await pause(400)
   const [atRest, sheet] = [top(), content()]
@@ -97,25 +97,25 @@ test('a sheet opened again while it closes turns round and stays', async () => {
   expect(content(), 'a closed sheet is not drawn').toBeNull()
 })
 
-test('the back key closes what lies on top in the page in front; where that must be answered, it asks the page', async () => {
+test('the back key closes the top layer of the front page; if that must be answered, it asks the page', async () => {
   isSheetOpen.value = true
   await nextTick()
   isQuestionOpen.value = true
   await new Promise<void>((complete) => navigateTo({ url: '/other', complete }))
-  told = []
+  events = []
   const press = async () => {
     controls.raise('pressBack')
     await pause(100)
-    return [pageList().length, isQuestionOpen.value, isSheetOpen.value, told.includes('asked')]
+    return [pageList().length, isQuestionOpen.value, isSheetOpen.value, events.includes('asked')]
   }
   expect(await press()).toEqual([1, true, true, false])
   expect(await press()).toEqual([1, false, true, false])
-  isQuestionOpen.value = isDuty.value = true
+  isQuestionOpen.value = mustBeAnswered.value = true
   await nextTick()
   expect(await press()).toEqual([1, true, true, true])
 })
 
-test('field and button of a tall sheet stand above the keyboard, and a question that opens later above both', async () => {
+test('field and button of a tall sheet are above the keyboard, and a later dialog is above the sheet', async () => {
   isFormOpen.value = true
   await pause(400)
   const field = document.querySelector('input')!

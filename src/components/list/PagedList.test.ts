@@ -8,20 +8,20 @@ interface Note {
   id: string
 }
 
-test('a list that shows gets as many rows as fill it, without any gesture; after a failure it waits for one', async () => {
-  let asked = 0
+test('a visible list loads until it is full, without a gesture; after an error it waits for one', async () => {
+  let callCount = 0
   let isOnline = true
-  let take = (_count: number) => {}
+  let removeFirst = (_count: number) => {}
   const Page = defineComponent(() => {
     const list = usePagedList<Note>({
       async fetch({ cursor }) {
-        asked++
+        callCount++
         const first = Number(cursor)
         const items = [0, 1, 2].map((index) => ({ id: `note ${first + index}` }))
         return isOnline ? { items, next: String(first + 3) } : undefined
       },
     })
-    take = (count) => list.change((notes) => notes.slice(count))
+    removeFirst = (count) => list.change((notes) => notes.slice(count))
     const row = ({ item }: { item: Note }) => h('p', { style: 'height: 100px' }, item.id)
     return () => h(PagedList, { list: list as List<unknown> }, { default: row as never })
   })
@@ -30,18 +30,18 @@ test('a list that shows gets as many rows as fill it, without any gesture; after
   createApp(Page).mount(pane)
   await expect.poll(() => pane.textContent).toContain('note 8')
   await pause(200)
-  expect(asked).toBe(3)
+  expect(callCount).toBe(3)
 
-  // As a covered page and a hidden pane are.
+  // Like a covered page or a hidden pane.
   pane.style.contentVisibility = 'hidden'
-  take(5)
+  removeFirst(5)
   await pause(200)
-  expect(asked).toBe(3)
+  expect(callCount).toBe(3)
   isOnline = false
   pane.style.contentVisibility = ''
   await expect.poll(() => pane.textContent).toContain('加载失败')
   await pause(200)
-  expect(asked).toBe(4)
+  expect(callCount).toBe(4)
   isOnline = true
   pane.querySelector('button')!.click()
   await expect.poll(() => pane.textContent).toContain('note 14')

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { atOnce } from '@/utils/at-once'
+import { optimisticUpdate } from '@/utils/optimistic-update'
 import { type ListPage, usePagedList } from './usePagedList'
 
 interface Note {
@@ -9,17 +9,17 @@ interface Note {
 }
 type Answer = ListPage<Note> | undefined
 
-/** A service whose answers come when the test says so. */
-interface Asked {
+/** A service whose answers each test sends. */
+interface Request {
   cursor: string
-  question: string
+  query: string
   signal: AbortSignal
 }
-let asked: (Asked & { answer: (page?: Answer) => Promise<void> })[] = []
-const fetch = (place: Asked) =>
+let requests: (Request & { answer: (page?: Answer) => Promise<void> })[] = []
+const fetch = (position: Request) =>
   new Promise<Answer>((resolve) =>
-    asked.push({
-      ...place,
+    requests.push({
+      ...position,
       answer: async (page) => {
         resolve(page)
         await vi.advanceTimersByTimeAsync(0)
@@ -30,28 +30,28 @@ const page = (ids: string, next?: string): ListPage<Note> => ({ items: [...ids].
 const newList = (options = {}) => {
   const scope = effectScope()
   const list = scope.run(() => usePagedList<Note, string>({ fetch, ...options }))!
-  return { ...list, close: () => scope.stop(), shown: () => list.items.value.map(({ id }) => id).join('') }
+  return { ...list, close: () => scope.stop(), text: () => list.items.value.map(({ id }) => id).join('') }
 }
 
 beforeEach(() => {
   vi.useFakeTimers()
-  asked = []
+  requests = []
 })
 afterEach(() => void vi.useRealTimers())
 
-test('pages join without a seam until the last one', async () => {
-  const { loadMore, shown, state } = newList()
+test('pages are joined without duplicates until the last one', async () => {
+  const { loadMore, text, state } = newList()
   void loadMore()
   void loadMore()
-  expect(asked).toHaveLength(1)
-  await asked[0]!.answer({ ...page('abc', 'c1'), items: [...page('abc').items!, {}] })
+  expect(requests).toHaveLength(1)
+  await requests[0]!.answer({ ...page('abc', 'c1'), items: [...page('abc').items!, {}] })
   void loadMore()
-  expect(asked[1]!.cursor).toBe('c1')
-  await asked[1]!.answer(page('cd'))
-  expect(shown()).toBe('abcd')
+  expect(requests[1]!.cursor).toBe('c1')
+  await requests[1]!.answer(page('cd'))
+  expect(text()).toBe('abcd')
   expect(state.value).toBe('ended')
   await loadMore()
-  expect(asked).toHaveLength(2)
+  expect(requests).toHaveLength(2)
 })
 
 test.each([
@@ -63,93 +63,93 @@ test.each([
 ])('after %s the list is %3$s', async (_, answer, expected) => {
   const { loadMore, state } = newList({ fullPage: 3 })
   void loadMore()
-  await asked[0]!.answer(answer)
+  await requests[0]!.answer(answer)
   expect(state.value).toBe(expected)
 })
 
-test('what fails changes nothing, and is asked for again where it was', async () => {
-  const { loadMore, refresh, refreshing, shown, state } = newList()
+test('a failed page changes nothing and can be loaded again', async () => {
+  const { loadMore, refresh, refreshing, text, state } = newList()
   void loadMore()
-  await asked[0]!.answer(page('ab', 'c1'))
+  await requests[0]!.answer(page('ab', 'c1'))
   void refresh()
-  await asked[1]!.answer()
+  await requests[1]!.answer()
   await vi.advanceTimersByTimeAsync(150)
-  expect([shown(), state.value, refreshing.value]).toEqual(['ab', 'ready', false])
+  expect([text(), state.value, refreshing.value]).toEqual(['ab', 'ready', false])
   void loadMore()
-  await asked[2]!.answer()
-  expect([shown(), state.value]).toEqual(['ab', 'failed'])
+  await requests[2]!.answer()
+  expect([text(), state.value]).toEqual(['ab', 'failed'])
   void loadMore()
-  expect(asked[3]!.cursor).toBe('c1')
+  expect(requests[3]!.cursor).toBe('c1')
 })
 
-test('an answer to a question that no longer stands is dropped', async () => {
-  const { loadMore, reset, renew, shown } = newList()
+test('answers to old queries are ignored', async () => {
+  const { loadMore, reset, renew, text } = newList()
   void loadMore()
   reset()
   void loadMore()
-  await asked[1]!.answer(page('new', 'c1'))
-  await asked[0]!.answer(page('old'))
-  expect(shown()).toBe('new')
+  await requests[1]!.answer(page('new', 'c1'))
+  await requests[0]!.answer(page('old'))
+  expect(text()).toBe('new')
   void loadMore()
   void renew()
-  await asked[3]!.answer(page('first', 'c2'))
-  await asked[2]!.answer(page('second'))
-  expect(shown()).toBe('first')
+  await requests[3]!.answer(page('first', 'c2'))
+  await requests[2]!.answer(page('second'))
+  expect(text()).toBe('first')
 })
 
-test('further pages go with the question that filled the list, also when a newer one has failed', async () => {
-  let question = 'sea'
-  const { loadMore, renew, shown } = newList({ question: () => question })
+test('further pages use the query of the shown rows, even after a newer one has failed', async () => {
+  let query = 'sea'
+  const { loadMore, renew, text } = newList({ query: () => query })
   void loadMore()
-  await asked[0]!.answer(page('ab', 'c1'))
-  question = 'hills'
+  await requests[0]!.answer(page('ab', 'c1'))
+  query = 'hills'
   void renew()
-  await asked[1]!.answer()
+  await requests[1]!.answer()
   void loadMore()
-  await asked[2]!.answer(page('c'))
-  expect(asked.map(({ cursor, question }) => cursor + question)).toEqual(['sea', 'hills', 'c1sea'])
-  expect(shown()).toBe('abc')
+  await requests[2]!.answer(page('c'))
+  expect(requests.map(({ cursor, query }) => cursor + query)).toEqual(['sea', 'hills', 'c1sea'])
+  expect(text()).toBe('abc')
 })
 
-test('a pull ends, also when something else renews the list meanwhile', async () => {
+test('a pull ends, even if something else reloads the list meanwhile', async () => {
   const { loadMore, refresh, renew, refreshing } = newList()
   void loadMore()
-  await asked[0]!.answer(page('ab'))
+  await requests[0]!.answer(page('ab'))
   void refresh()
   void renew()
   expect(refreshing.value).toBe(true)
-  for (const { answer } of asked.slice(1)) await answer(page('ab'))
+  for (const { answer } of requests.slice(1)) await answer(page('ab'))
   await vi.advanceTimersByTimeAsync(150)
   expect(refreshing.value).toBe(false)
 })
 
-test('a page that is known shows at once; the next one waits until it has been renewed', async () => {
+test('a cached page is shown at once, and the next one waits until it was reloaded', async () => {
   const known: Record<string, Answer> = { '': page('old', 'c1') }
-  const { loadMore, shown } = newList({ recall: ({ cursor }: { cursor: string }) => known[cursor] })
+  const { loadMore, text } = newList({ readCache: ({ cursor }: { cursor: string }) => known[cursor] })
   void loadMore()
-  expect(shown()).toBe('old')
+  expect(text()).toBe('old')
   void loadMore()
   await vi.advanceTimersByTimeAsync(180)
-  expect(asked.map(({ cursor }) => cursor)).toEqual([''])
-  await asked[0]!.answer(page('new', 'c2'))
-  expect(shown()).toBe('new')
-  expect(asked[1]!.cursor).toBe('c2')
+  expect(requests.map(({ cursor }) => cursor)).toEqual([''])
+  await requests[0]!.answer(page('new', 'c2'))
+  expect(text()).toBe('new')
+  expect(requests[1]!.cursor).toBe('c2')
 })
 
-test('what was taken out while the service was answering does not come back', async () => {
-  const { loadMore, renew, change, shown, state } = newList({ fullPage: 3 })
+test('an item that was removed during a call does not come back', async () => {
+  const { loadMore, renew, change, text, state } = newList({ fullPage: 3 })
   void loadMore()
-  await asked[0]!.answer(page('abc', 'c1'))
+  await requests[0]!.answer(page('abc', 'c1'))
   void renew()
   change((notes) => notes.filter(({ id }) => id !== 'b'))
-  await asked[1]!.answer(page('abc', 'c1'))
-  expect([shown(), state.value]).toEqual(['ac', 'ready'])
+  await requests[1]!.answer(page('abc', 'c1'))
+  expect([text(), state.value]).toEqual(['ac', 'ready'])
 })
 
-test('an order of its own spans all pages, and leaves equals as they came', async () => {
-  const { loadMore, shown } = newList({ order: (one: Note, other: Note) => other.at! - one.at! })
+test('sorting covers all pages and keeps the order of equal items', async () => {
+  const { loadMore, text } = newList({ order: (one: Note, other: Note) => other.at! - one.at! })
   void loadMore()
-  await asked[0]!.answer({
+  await requests[0]!.answer({
     items: [
       { id: 'b', at: 2 },
       { id: 'd', at: 1 },
@@ -157,44 +157,44 @@ test('an order of its own spans all pages, and leaves equals as they came', asyn
     next: 'c1',
   })
   void loadMore()
-  await asked[1]!.answer({
+  await requests[1]!.answer({
     items: [
       { id: 'c', at: 2 },
       { id: 'a', at: 3 },
     ],
   })
-  expect(shown()).toBe('abcd')
+  expect(text()).toBe('abcd')
 })
 
-test('a first page that is renewed leaves the pages below it; a pull begins anew', async () => {
-  const { loadMore, renew, refresh, shown } = newList()
+test('reloading the first page keeps the pages below it; a pull replaces all', async () => {
+  const { loadMore, renew, refresh, text } = newList()
   void loadMore()
-  await asked[0]!.answer(page('bcd', 'c1'))
+  await requests[0]!.answer(page('bcd', 'c1'))
   void loadMore()
-  await asked[1]!.answer(page('efg', 'c2'))
+  await requests[1]!.answer(page('efg', 'c2'))
   void renew()
-  // Here "a" has come and "c" has gone.
-  await asked[2]!.answer(page('abd', 'c1'))
-  expect(shown()).toBe('abdefg')
+  // Meanwhile "a" was added and "c" removed.
+  await requests[2]!.answer(page('abd', 'c1'))
+  expect(text()).toBe('abdefg')
   void loadMore()
-  expect(asked[3]!.cursor).toBe('c2')
-  await asked[3]!.answer(page('h', 'c3'))
+  expect(requests[3]!.cursor).toBe('c2')
+  await requests[3]!.answer(page('h', 'c3'))
   void refresh()
-  await asked[4]!.answer(page('abd', 'c1'))
-  expect(shown()).toBe('abd')
+  await requests[4]!.answer(page('abd', 'c1'))
+  expect(text()).toBe('abd')
 })
 
-test('a slow renewal holds a further page up for three seconds, and is not lost', async () => {
+test('the next page waits at most three seconds for a slow reload, which still counts', async () => {
   const known: Record<string, Answer> = { '': page('bcd', 'c1'), c1: page('efg', 'c2') }
-  const { loadMore, shown, state } = newList({ recall: ({ cursor }: Asked) => known[cursor] })
+  const { loadMore, text, state } = newList({ readCache: ({ cursor }: Request) => known[cursor] })
   void loadMore()
   void loadMore()
   await vi.advanceTimersByTimeAsync(2999)
-  expect([shown(), state.value]).toEqual(['bcd', 'loading'])
+  expect([text(), state.value]).toEqual(['bcd', 'loading'])
   await vi.advanceTimersByTimeAsync(1)
-  expect([shown(), state.value]).toEqual(['bcdefg', 'ready'])
-  await asked[0]!.answer(page('abc', 'c1'))
-  expect(shown()).toBe('abcdefg')
+  expect([text(), state.value]).toEqual(['bcdefg', 'ready'])
+  await requests[0]!.answer(page('abc', 'c1'))
+  expect(text()).toBe('abcdefg')
 })
 
 const broken = () => {
@@ -203,75 +203,75 @@ const broken = () => {
 test.each([
   ['a service function that throws', { fetch: broken }, 'failed', ''],
   ['rows that cannot be ordered', { order: broken }, 'failed', ''],
-  ['a broken store', { recall: broken }, 'ended', 'ab'],
-  ['a stored page of another form', { recall: () => ({ items: {} }) }, 'ended', 'ab'],
-])('%s ends no list', async (_, options, expected, rows) => {
-  const { loadMore, shown, state } = newList(options)
+  ['a broken store', { readCache: broken }, 'ended', 'ab'],
+  ['a stored page of another form', { readCache: () => ({ items: {} }) }, 'ended', 'ab'],
+])('%s does not break the list', async (_, options, expected, rows) => {
+  const { loadMore, text, state } = newList(options)
   for (const turn of [0, 1]) {
     void loadMore()
     await vi.advanceTimersByTimeAsync(0)
-    await asked[turn]?.answer(page('ab'))
-    expect([state.value, shown()]).toEqual([expected, rows])
+    await requests[turn]?.answer(page('ab'))
+    expect([state.value, text()]).toEqual([expected, rows])
   }
 })
 
-test('a list without rows may come as null', async () => {
+test('an empty list can be null', async () => {
   const { loadMore, state } = newList()
   void loadMore()
-  await asked[0]!.answer({ items: null, next: 'c1' })
+  await requests[0]!.answer({ items: null, next: 'c1' })
   expect(state.value).toBe('ended')
 })
 
-test('a list that was emptied or closed asks no longer', async () => {
+test('a list that was emptied or closed makes no more calls', async () => {
   const { loadMore, reset, close } = newList({
-    recall: ({ cursor }: Asked) => (cursor ? undefined : page('ab', 'c1')),
+    readCache: ({ cursor }: Request) => (cursor ? undefined : page('ab', 'c1')),
   })
   void loadMore()
   await vi.advanceTimersByTimeAsync(180)
   reset()
-  expect(asked[0]!.signal.aborted).toBe(true)
+  expect(requests[0]!.signal.aborted).toBe(true)
   void loadMore()
   void loadMore()
   close()
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
 })
 
-test('nothing is asked while there is no question', async () => {
-  let question = ''
-  const { loadMore, renew, refresh, refreshing } = newList({ question: () => question || undefined })
+test('nothing is loaded without a query', async () => {
+  let query = ''
+  const { loadMore, renew, refresh, refreshing } = newList({ query: () => query || undefined })
   void [loadMore(), renew(), refresh()]
   await vi.advanceTimersByTimeAsync(150)
-  expect([asked.length, refreshing.value]).toEqual([0, false])
-  question = 'sea'
+  expect([requests.length, refreshing.value]).toEqual([0, false])
+  query = 'sea'
   void loadMore()
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
 })
 
-test('a first page that is at hand is not asked for', async () => {
-  const { start, loadMore, shown } = newList()
+test('a given first page is not loaded', async () => {
+  const { start, loadMore, text } = newList()
   start(page('ab', 'c1'))
   void loadMore()
-  expect([shown(), asked[0]!.cursor]).toEqual(['ab', 'c1'])
+  expect([text(), requests[0]!.cursor]).toEqual(['ab', 'c1'])
 })
 
-test('two lists appear together', async () => {
+test('two lists can appear together', async () => {
   const lists = [newList(), newList()]
   const prepared = Promise.all(lists.map((list) => list.prepare()))
-  await asked[0]!.answer(page('ab'))
-  expect([lists[0]!.shown(), lists[0]!.state.value]).toEqual(['', 'loading'])
-  await asked[1]!.answer(page('cd'))
+  await requests[0]!.answer(page('ab'))
+  expect([lists[0]!.text(), lists[0]!.state.value]).toEqual(['', 'loading'])
+  await requests[1]!.answer(page('cd'))
   for (const show of await prepared) show!()
-  expect(lists.map(({ shown }) => shown())).toEqual(['ab', 'cd'])
+  expect(lists.map(({ text }) => text())).toEqual(['ab', 'cd'])
 })
 
-test('a change that is not agreed to yet survives what the service says meanwhile, and is asked for once', async () => {
+test('a change without an answer yet survives a reload, and is sent only once', async () => {
   const { items, loadMore, renew, change } = newList()
   void loadMore()
-  await asked[0]!.answer(page('ab'))
+  await requests[0]!.answer(page('ab'))
   let agree = (_: object | undefined) => {}
   const like = () =>
-    atOnce(
+    optimisticUpdate(
       'like a',
       (isOn) =>
         change((notes) => notes.map((note) => (note.id === 'a' ? { ...note, at: isOn ? 1 : 0 } : note))),
@@ -280,12 +280,12 @@ test('a change that is not agreed to yet survives what the service says meanwhil
   const liking = like()
   expect(await like()).toBeUndefined()
   void renew()
-  await asked[1]!.answer(page('ab'))
+  await requests[1]!.answer(page('ab'))
   expect(items.value[0]!.at).toBe(1)
   void renew()
   agree({ likes: 7 })
   expect(await liking).toEqual({ likes: 7 })
-  await asked[2]!.answer(page('ab'))
+  await requests[2]!.answer(page('ab'))
   expect(items.value[0]!.at).toBe(1)
 
   const refused = like()

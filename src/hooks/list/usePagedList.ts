@@ -1,151 +1,152 @@
 import { until } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { attempt } from '@/kit/errors'
+import { runAndLog } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { pause } from '@/kit/pause'
-import { showWaitingChanges } from '@/utils/at-once'
+import { showPendingChanges } from '@/utils/optimistic-update'
 
 export interface ListPage<Item> {
   items?: Item[] | null
-  /** Where the next page begins; missing or empty at the end. */
+  /** Cursor of the next page; missing or empty at the end. */
   next?: string
 }
 
 type Key = string | undefined
 
-/** Where a page begins, and what it is asked for. The first page has an empty cursor. */
-interface Place<Question> {
+/** The cursor and the query of a page. The first page has an empty cursor. */
+interface Position<Query> {
   cursor: string
-  question: Question
+  query: Query
 }
 
-interface PagedListOptions<Item, Question> {
-  /** Asks the service for a page. Nothing for a failure: the list tells it, so the call shows no toast. */
-  fetch: (place: Place<Question> & { signal: AbortSignal }) => Promise<ListPage<Item> | undefined>
+interface PagedListOptions<Item, Query> {
+  /** Loads a page. Return undefined after an error: the list shows it, so the call needs no toast. */
+  fetch: (position: Position<Query> & { signal: AbortSignal }) => Promise<ListPage<Item> | undefined>
   /**
-   * What a first page is asked for; undefined while there is nothing to ask. Further pages go with the question that
-   * filled the list.
+   * The query of the first page; undefined if there is nothing to load. Further pages use the query of the shown
+   * rows.
    */
-  question?: () => Question | undefined
-  /** A page as it is known from earlier. A first page from here shows at once and is then asked for anew. */
-  recall?: (place: Place<Question>) => ListPage<Item> | undefined
-  /** A page with fewer items is the last one, whatever its cursor says. */
+  query?: () => Query | undefined
+  /** Reads a page from a cache. A cached first page is shown at once and then loaded again. */
+  readCache?: (position: Position<Query>) => ListPage<Item> | undefined
+  /** A page with fewer items is the last one, whatever its cursor is. */
   fullPage?: number
-  /** Puts the items in order; without it they stand as the pages bring them. */
+  /** Sorts the items; by default they keep the order of the pages. */
   order?: (one: Item, other: Item) => number
 }
 
-/** Tells items apart; without it they do so by their `id`. */
+/** Returns the key of an item; by default its `id`. */
 type KeyOption<Item> = 'id' extends keyof Item
   ? { keyOf?: (item: Item) => Key }
   : { keyOf: (item: Item) => Key }
 
-/** `ready`: more may be asked for. `failed`: the page asked for last did not come and may be asked for again. */
+/** `ready`: there are more pages. `failed`: the last page didn't load and can be loaded again. */
 export type ListState = 'ready' | 'loading' | 'ended' | 'failed'
 
 interface Renewal {
-  /** After a change that may lie further down: the first page replaces all rows. Else the pages below it stay. */
-  isAnew?: boolean
+  /** True: the first page replaces all rows, because the change may be further down. False: the rows below it stay. */
+  replacesAll?: boolean
 }
 
 type Change<Item> = (items: Item[]) => Item[]
 
-/** Between a page that was at hand and the question whether it still holds, in ms. */
+/** Time before a cached first page is loaded again, in ms. */
 const RENEWAL_DELAY = 180
-/** How long a further page waits for the first one that is being renewed, in ms. */
-const RENEWAL_PATIENCE = 3000
-/** How long a refresh shows after its end, in ms. */
-const SETTLING = 150
+/** How long the next page waits for a running reload of the first one, in ms. */
+const RENEWAL_TIMEOUT = 3000
+/** How long the refresh header stays open after the answer, in ms. */
+const REFRESH_END_DELAY = 150
 const log = logger('[List]')
 
 /**
- * A list that comes page by page, mostly shown by `PagedList`, which also asks for the pages.
+ * A list that loads page by page. Show it with `PagedList`, which also loads the pages.
  *
  *   const list = usePagedList<Topic, string>({
- *     question: () => keyword.value,
- *     async fetch({ cursor, question: keyword, signal }) {
+ *     query: () => keyword.value,
+ *     async fetch({ cursor, query: keyword, signal }) {
  *       const [, data] = await call('topics', { keyword, cursor }, { signal, isShowToast: false })
  *       return data && { items: data.topics, next: data.next_cursor }
  *     },
  *   })
  *   watch(keyword, () => list.renew())
  *
- * For another question `reset` empties the list, while `renew` leaves what shows until the answer is there. What fails
- * changes nothing that shows. An answer to a question that no longer stands is dropped.
+ * For another query `reset` empties the list, while `renew` keeps the rows until the answer arrives. Errors don't
+ * change the rows. Answers to old queries are ignored.
  */
-export function usePagedList<Item, Question = void>(
-  options: PagedListOptions<Item, Question> & KeyOption<Item>,
+export function usePagedList<Item, Query = void>(
+  listOptions: PagedListOptions<Item, Query> & KeyOption<Item>,
 ) {
-  const { fullPage = 1, order } = options
-  const keyOf = options.keyOf ?? ((item: Item) => (item as { id?: string }).id)
-  const beginning = { cursor: '' } as Place<Question>
-  /** The first page for the present question; nothing while there is nothing to ask. */
-  function firstPlace(): Place<Question> | undefined {
-    if (!options.question) return beginning
-    const question = options.question()
-    return question === undefined ? undefined : { cursor: '', question }
+  const { fullPage = 1, order } = listOptions
+  const keyOf = listOptions.keyOf ?? ((item: Item) => (item as { id?: string }).id)
+  const startPosition = { cursor: '' } as Position<Query>
+  /** The first page for the current query; undefined if there is nothing to load. */
+  function firstPosition(): Position<Query> | undefined {
+    if (!listOptions.query) return startPosition
+    const query = listOptions.query()
+    return query === undefined ? undefined : { cursor: '', query }
   }
 
   const items = shallowRef<Item[]>([])
-  /** Where the next page begins; nothing at the end. */
-  const next = shallowRef<Place<Question> | undefined>(beginning)
-  /** What the service is being asked for: the first page, a further one. Whatever replaces a request aborts it. */
-  const first = shallowRef<AbortController>()
-  const further = shallowRef<AbortController>()
+  /** The next page; undefined at the end. */
+  const next = shallowRef<Position<Query> | undefined>(startPosition)
+  /** Running requests for the first page and for a further one. A new request aborts the old one. */
+  const firstRequest = shallowRef<AbortController>()
+  const nextRequest = shallowRef<AbortController>()
   const hasFailed = ref(false)
   const refreshing = ref(false)
-  /** Grows with every beginning of other rows, which are read from the first one. */
-  const beginnings = ref(0)
+  /** Increases when the rows are replaced by others, which should be shown from the first one. */
+  const replaceCount = ref(0)
   const changes: Change<Item>[] = []
-  /** What the rows have been asked for. */
-  let answered: Question | undefined
+  /** The query of the shown rows. */
+  let shownQuery: Query | undefined
 
-  const hasNothingYet = () => next.value?.cursor === ''
+  const needsFirstPage = () => next.value?.cursor === ''
   const state = computed<ListState>(() => {
-    if (further.value || (first.value && hasNothingYet())) return 'loading'
+    if (nextRequest.value || (firstRequest.value && needsFirstPage())) return 'loading'
     if (hasFailed.value) return 'failed'
     return next.value ? 'ready' : 'ended'
   })
 
-  async function fetch(place: Place<Question>, signal: AbortSignal): Promise<ListPage<Item> | undefined> {
+  async function fetch(position: Position<Query>, signal: AbortSignal): Promise<ListPage<Item> | undefined> {
     try {
-      return await options.fetch({ ...place, signal })
+      return await listOptions.fetch({ ...position, signal })
     } catch (error) {
       log.error('a page was not fetched:', error)
       return undefined
     }
   }
 
-  /** Answers whether the page could be shown: one that was stored long ago may hold anything. */
-  function show(
+  /** Shows a page. Returns false if that failed: a cached page may contain anything. */
+  function showPage(
     page: ListPage<Item>,
-    place: Place<Question>,
-    since = changes.length,
-    isAnew = true,
+    position: Position<Query>,
+    changesBefore = changes.length,
+    replacesAll = true,
   ): boolean {
-    const isShown = attempt(() => {
+    const isShown = runAndLog(() => {
       const received = page.items ?? []
-      const isLast = !page.next || page.next === place.cursor || received.length < fullPage
-      // What was changed here while the service was being asked, its answer does not know.
-      const current = changes.slice(since).reduce((list, change) => change(list), received)
-      const above = place.cursor ? items.value : []
-      const below = place.cursor || isAnew || isLast || !isAnswered(place.question) ? [] : rowsBelow(current)
+      const isLast = !page.next || page.next === position.cursor || received.length < fullPage
+      // The answer doesn't include changes that were made here while the call was running.
+      const current = changes.slice(changesBefore).reduce((list, change) => change(list), received)
+      const above = position.cursor ? items.value : []
+      const below =
+        position.cursor || replacesAll || isLast || !isShownQuery(position.query) ? [] : rowsBelow(current)
       const all = [...above, ...current, ...below]
       items.value = distinct(order ? all.sort(order) : all, keyOf)
-      if (!below.length) next.value = isLast ? undefined : { ...place, cursor: page.next! }
+      if (!below.length) next.value = isLast ? undefined : { ...position, cursor: page.next! }
       return true
     })
     if (!isShown) return false
-    if (!isAnswered(place.question)) beginnings.value++
-    answered = place.question
+    if (!isShownQuery(position.query)) replaceCount.value++
+    shownQuery = position.query
     hasFailed.value = false
-    showWaitingChanges()
+    showPendingChanges()
     return true
   }
 
-  const isAnswered = (question: Question) => JSON.stringify(question) === JSON.stringify(answered)
+  const isShownQuery = (query: Query) => JSON.stringify(query) === JSON.stringify(shownQuery)
 
-  /** The rows that stay below a renewed first page: those after the last one that it brings again. */
+  /** The rows that stay below a reloaded first page: those after the last one that it contains. */
   function rowsBelow(page: Item[]): Item[] {
     const [keys, renewed] = [items.value.map(keyOf), page.map(keyOf)]
     const last = keys.indexOf(renewed.findLast((key) => keys.includes(key)))
@@ -153,124 +154,130 @@ export function usePagedList<Item, Question = void>(
   }
 
   /**
-   * Asks for the first page and answers a function that shows it, or nothing when it did not come. For lists that
+   * Loads the first page and returns a function that shows it, or undefined if it didn't load. For lists that must
    * appear together: `const shows = await Promise.all([one.prepare(), other.prepare()])`.
    */
-  async function prepare({ isAnew = false }: Renewal = {}, delay = 0): Promise<(() => void) | undefined> {
-    const place = firstPlace()
-    if (!place) return undefined
-    first.value?.abort()
-    const request = (first.value = new AbortController())
+  async function prepare(
+    { replacesAll = false }: Renewal = {},
+    delay = 0,
+  ): Promise<(() => void) | undefined> {
+    const position = firstPosition()
+    if (!position) return undefined
+    firstRequest.value?.abort()
+    const request = (firstRequest.value = new AbortController())
     const { signal } = request
-    // That there was nothing for the former question says nothing about this one.
-    if (!items.value.length && !isAnswered(place.question)) next.value = beginning
+    // An empty result of the old query says nothing about the new one.
+    if (!items.value.length && !isShownQuery(position.query)) next.value = startPosition
     if (delay) await pause(delay)
     if (signal.aborted) return undefined
 
-    const since = changes.length
-    const page = await fetch(place, signal)
+    const changesBefore = changes.length
+    const page = await fetch(position, signal)
     if (signal.aborted) return undefined
     const end = (isShown: boolean) => {
-      first.value = undefined
-      hasFailed.value ||= !isShown && hasNothingYet()
+      firstRequest.value = undefined
+      hasFailed.value ||= !isShown && needsFirstPage()
     }
-    if (page) return () => void (signal.aborted || end(show(page, place, since, isAnew)))
+    if (page) return () => void (signal.aborted || end(showPage(page, position, changesBefore, replacesAll)))
     end(false)
     return undefined
   }
 
-  /** Asks whether what shows still holds, past what is stored. It stays until the answer is there. */
-  async function renew(how?: Renewal, delay?: number): Promise<void> {
-    const showFirst = await prepare(how, delay)
+  /** Loads the first page again, not from the cache. The rows stay until the answer arrives. */
+  async function renew(options?: Renewal, delay?: number): Promise<void> {
+    const showFirst = await prepare(options, delay)
     showFirst?.()
   }
 
-  /** The next page, or the first. It begins where the page before it ends, so it waits for a renewal. */
+  /**
+   * Loads the next page, or the first one. Waits for a running reload, because the next page starts where the first
+   * one ends.
+   */
   async function loadMore(): Promise<void> {
     if (state.value === 'loading' || !next.value) return
-    if (hasNothingYet()) {
-      const place = firstPlace()
-      const known = place && recall(place)
-      return renew({}, known && show(known, place) ? RENEWAL_DELAY : 0)
+    if (needsFirstPage()) {
+      const position = firstPosition()
+      const cached = position && readCache(position)
+      return renew({}, cached && showPage(cached, position) ? RENEWAL_DELAY : 0)
     }
-    const request = (further.value = new AbortController())
+    const request = (nextRequest.value = new AbortController())
     const { signal } = request
-    if (first.value) await until(first).toBe(undefined, { timeout: RENEWAL_PATIENCE })
+    if (firstRequest.value) await until(firstRequest).toBe(undefined, { timeout: RENEWAL_TIMEOUT })
     while (!signal.aborted && next.value) {
-      const place: Place<Question> = next.value
-      const since = changes.length
-      const known = recall(place)
-      if (known && show(known, place)) break
-      const page = await fetch(place, signal)
+      const position: Position<Query> = next.value
+      const changesBefore = changes.length
+      const cached = readCache(position)
+      if (cached && showPage(cached, position)) break
+      const page = await fetch(position, signal)
       if (signal.aborted) return
-      // A first page that came meanwhile may lead elsewhere.
-      if (place !== next.value) continue
-      hasFailed.value = !page || !show(page, place, since)
+      // A first page that arrived meanwhile may have another next page.
+      if (position !== next.value) continue
+      hasFailed.value = !page || !showPage(page, position, changesBefore)
       break
     }
-    if (!signal.aborted) further.value = undefined
+    if (!signal.aborted) nextRequest.value = undefined
   }
 
-  const recall = (place: Place<Question>) => attempt(() => options.recall?.(place))
+  const readCache = (position: Position<Query>) => runAndLog(() => listOptions.readCache?.(position))
 
-  /** For a pull: the list begins anew. */
+  /** For a pull: replaces all rows. */
   async function refresh(): Promise<void> {
     if (refreshing.value) return
     refreshing.value = true
-    await renew({ isAnew: true })
-    // Something else may be renewing the list by now.
-    await until(first).toBe(undefined)
-    await pause(SETTLING)
+    await renew({ replacesAll: true })
+    // Another reload may be running by now.
+    await until(firstRequest).toBe(undefined)
+    await pause(REFRESH_END_DELAY)
     refreshing.value = false
   }
 
   function abort(): void {
-    for (const request of [first, further]) {
+    for (const request of [firstRequest, nextRequest]) {
       request.value?.abort()
       request.value = undefined
     }
   }
 
-  /** Begins with a first page that came with something else, as the first replies come with their comment. */
+  /** Starts with a first page that came with something else, like the first replies of a comment. */
   function start(page: ListPage<Item>): void {
-    const place = firstPlace()
-    if (!place) return
+    const position = firstPosition()
+    if (!position) return
     abort()
-    show(page, place)
+    showPage(page, position)
   }
 
-  /** Empties the list for another question. */
+  /** Empties the list for another query. */
   function reset(): void {
     abort()
-    next.value = beginning
+    next.value = startPosition
     hasFailed.value = false
     refreshing.value = false
-    beginnings.value++
+    replaceCount.value++
     items.value = []
   }
 
-  /** Changes what shows, and what an answer on its way will bring. */
-  function change(how: Change<Item>): void {
-    changes.push(how)
-    items.value = how(items.value)
+  /** Changes the shown rows, and the rows of answers that are still on their way. */
+  function change(apply: Change<Item>): void {
+    changes.push(apply)
+    items.value = apply(items.value)
   }
 
   onScopeDispose(abort)
 
   return {
-    ...{ items, state, refreshing, beginnings, keyOf },
+    ...{ items, state, refreshing, replaceCount, keyOf },
     ...{ loadMore, start, refresh, reset, change },
-    renew: (how?: Renewal) => renew(how),
-    prepare: (how?: Renewal) => prepare(how),
+    renew: (options?: Renewal) => renew(options),
+    prepare: (options?: Renewal) => prepare(options),
   }
 }
 
 export type PagedList<Item> = Pick<
   ReturnType<typeof usePagedList<Item, unknown>>,
-  'items' | 'state' | 'refreshing' | 'beginnings' | 'keyOf' | 'loadMore' | 'refresh'
+  'items' | 'state' | 'refreshing' | 'replaceCount' | 'keyOf' | 'loadMore' | 'refresh'
 >
 
-/** Each item once, as it came last and where it first stands; without a key it cannot be told apart and is left out. */
+/** Removes duplicates: keeps the newest version at the first position. Items without a key are left out. */
 export function distinct<Item>(items: Item[], keyOf: (item: Item) => Key): Item[] {
   const byKey = new Map<Key, Item>()
   for (const item of items) if (keyOf(item)) byKey.set(keyOf(item), item)

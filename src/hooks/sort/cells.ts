@@ -8,7 +8,7 @@ export interface Point {
 const contains = ({ left, top, right, bottom }: Rectangle, { x, y }: Point, margin = 0): boolean =>
   left - margin <= x && x <= right + margin && top - margin <= y && y <= bottom + margin
 
-/** The first cell that contains the point, else the one whose centre is nearest; -1 without cells. */
+/** The first cell that contains the point, otherwise the cell with the nearest centre; -1 without cells. */
 export function findNearestCellIndex(cells: readonly Rectangle[], point: Point): number {
   const hit = cells.findIndex((cell) => contains(cell, point))
   if (hit >= 0) return hit
@@ -18,16 +18,16 @@ export function findNearestCellIndex(cells: readonly Rectangle[], point: Point):
   return distances.indexOf(Math.min(...distances))
 }
 
-/** How far, in px, the finger must leave a cell before another one counts: a trembling finger moves nothing. */
+/** The finger must leave a cell by this distance, in px, so that a trembling finger moves nothing. */
 const MARGIN = 4
 
-/** The cell to drop into, for a finger that was last over the cell `current`. */
+/** The cell under the finger. `current` is the last one. */
 export function findDropCell(cells: readonly Rectangle[], point: Point, current: number): number {
   const cell = cells[current]
   return cell && contains(cell, point, MARGIN) ? current : findNearestCellIndex(cells, point)
 }
 
-/** A point of the window, counted from where the content of the list begins, however far it has scrolled. */
+/** Converts a point of the window to a point in the list's content, including what is scrolled away. */
 export function pointInList({ x, y }: Point, list: Element): Point {
   const { left, top } = list.getBoundingClientRect()
   return { x: x - left + list.scrollLeft, y: y - top + list.scrollTop }
@@ -35,8 +35,8 @@ export function pointInList({ x, y }: Point, list: Element): Point {
 
 export function measureCells(elements: readonly Element[], list: Element): Rectangle[] {
   return elements.map((element) => {
-    const { width, height, ...place } = element.getBoundingClientRect().toJSON() as DOMRect
-    const { x, y } = pointInList(place, list)
+    const { width, height, ...position } = element.getBoundingClientRect().toJSON() as DOMRect
+    const { x, y } = pointInList(position, list)
     return new DOMRect(x, y, width, height)
   })
 }

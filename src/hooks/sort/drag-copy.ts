@@ -9,8 +9,8 @@ export const centreOf = (element: Element): Point => {
 }
 
 /**
- * A copy of an item that floats over the page, while the item itself is invisible. It stands in an empty copy of the
- * list, so that the list's styles hold for it and Vue's own elements stay as they are.
+ * Shows a copy of an item above the page and hides the item itself. The copy is inside an empty copy of the list, so
+ * that the list's styles apply and Vue's elements don't change.
  */
 export function createDragCopy(item: HTMLElement, list: HTMLElement, isTile: boolean) {
   const start = centreOf(item)
@@ -29,14 +29,14 @@ export function createDragCopy(item: HTMLElement, list: HTMLElement, isTile: boo
     transition: 'none',
     pointerEvents: 'none',
   })
-  // A picture that is decoded later would leave the copy empty for some frames.
+  // Without this the pictures of the copy would be empty for some frames.
   copy.querySelectorAll('img').forEach((image) => (image.decoding = 'sync'))
   frame.append(copy)
   list.after(frame)
-  // An animation leaves the item's style to Vue.
+  // Hide by an animation, because Vue owns `style`.
   const hiding = item.animate({ opacity: [0, 0] }, { duration: 0, fill: 'forwards' })
 
-  // Inside a layer that is moved, "fixed" counts from that layer.
+  // Inside a transformed element `fixed` is relative to that element.
   const origin = centreOf(copy)
   const translateTo = ({ x, y }: Point) => `${x - origin.x}px ${y - origin.y}px`
 
@@ -46,9 +46,9 @@ export function createDragCopy(item: HTMLElement, list: HTMLElement, isTile: boo
     moveTo(centre: Point): void {
       copy.style.translate = translateTo(centre)
     },
-    /** Lets it catch up with the finger that it already follows, from `way` beside it. */
-    catchUp(way: Point, duration: number): void {
-      const translate = [`${way.x}px ${way.y}px`, '0px 0px']
+    /** Moves the copy from `offset` to the finger. */
+    catchUp(offset: Point, duration: number): void {
+      const translate = [`${offset.x}px ${offset.y}px`, '0px 0px']
       copy.animate({ translate }, { duration, easing: 'ease-out', composite: 'add' })
     },
     flyTo(centre: Point, duration: number): void {

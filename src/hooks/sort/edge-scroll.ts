@@ -1,11 +1,11 @@
 import { scrollerOf } from '@/kit/elements'
 
-/** How near to the edge of what scrolls, in px, a finger makes it scroll. */
+/** A finger within this distance from an edge, in px, scrolls the list. */
 const ZONE = 100
-/** At the very edge, in px a ms. */
+/** Speed at the edge, in px per ms. */
 const SPEED = 10 / 16
 
-/** Scrolls on for `time` ms while the finger is near an edge beyond which there are more items. */
+/** Scrolls for a frame of `time` ms if the finger is near an edge with more items beyond it. */
 export function scrollAtEdge(items: readonly Element[], y: number, time: number): void {
   const [first, last] = [items[0], items.at(-1)]
   const scroller = first && scrollerOf(first)

@@ -1,7 +1,7 @@
 import { nextTick } from 'vue'
 import { centreOf } from './drag-copy'
 
-/** Answers a function that lets elements glide to the places which a change gives them. */
+/** Returns a function that makes a change and animates the elements to their new places. */
 export function createSlide(duration: number) {
   let slides: Animation[] = []
 
@@ -10,11 +10,11 @@ export function createSlide(duration: number) {
     change()
     await nextTick()
     slides.forEach((slide) => slide.cancel())
-    const ways = starts.map(({ element, start }) => {
+    const offsets = starts.map(({ element, start }) => {
       const { x, y } = centreOf(element)
       return { element, x: start.x - x, y: start.y - y }
     })
-    slides = ways
+    slides = offsets
       .filter(({ x, y }) => x || y)
       .map(({ element, x, y }) =>
         element.animate({ translate: [`${x}px ${y}px`, '0px 0px'] }, { duration, easing: 'ease-out' }),

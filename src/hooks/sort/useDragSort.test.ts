@@ -13,17 +13,17 @@ const COUNT = 20
 
 const rows = shallowRef<{ id: number }[]>([])
 const isEnabled = ref(true)
-let told: string[]
+let events: string[]
 
-/** Twenty rows in a page that scrolls, with room for a second finger beside them. */
+/** Twenty rows in a scrolling page, with space for a second finger beside them. */
 const List = defineComponent(() => {
   const onMove = (order: { id: number }[], from: number, to: number) => {
     rows.value = order
-    told.push(`${from} to ${to}`)
+    events.push(`${from} to ${to}`)
   }
   const { renderItems, touch } = useDragSort(rows, onMove, { isEnabled })
   const row = ({ id }: { id: number }) =>
-    h('li', { key: id, style: `height: ${ROW}px`, onClick: () => told.push(`tap on ${id}`) }, `row ${id}`)
+    h('li', { key: id, style: `height: ${ROW}px`, onClick: () => events.push(`tap on ${id}`) }, `row ${id}`)
   return () =>
     h('div', { class: 'scroller', style: 'height: 100%; overflow: auto' }, [
       withDirectives(h('ul', { style: 'width: 200px' }, renderItems.value.map(row)), [[vTouch, touch]]),
@@ -32,7 +32,7 @@ const List = defineComponent(() => {
 
 beforeAll(() => runPages({ list: List }, ['list']))
 beforeEach(async () => {
-  told = []
+  events = []
   isEnabled.value = true
   rows.value = Array.from({ length: COUNT }, (_, id) => ({ id }))
   scroller().scrollTop = 0
@@ -43,7 +43,7 @@ const scroller = () => document.querySelector('.scroller')!
 const copies = () => document.querySelectorAll('.is-dragged').length
 const drawn = () =>
   [...document.querySelectorAll('ul:first-child li')].map((row) => Number(row.textContent!.slice(4)))
-const middleOf = (row: number) => (row + 0.5) * ROW
+const centreOfRow = (row: number) => (row + 0.5) * ROW
 
 type Finger = { x: number; y: number }
 function fingers(type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: Finger[]) {
@@ -54,10 +54,10 @@ function fingers(type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: Finge
 }
 
 async function dragRow(row: number, y: number) {
-  await fingers('touchStart', { x: 100, y: middleOf(row) })
+  await fingers('touchStart', { x: 100, y: centreOfRow(row) })
   await pause(600)
   for (let step = 1; step <= 5; step++)
-    await fingers('touchMove', { x: 100, y: middleOf(row) + ((y - middleOf(row)) * step) / 5 })
+    await fingers('touchMove', { x: 100, y: centreOfRow(row) + ((y - centreOfRow(row)) * step) / 5 })
   await pause(50)
 }
 async function letGo() {
@@ -65,62 +65,62 @@ async function letGo() {
   await pause(300)
 }
 
-test('a row is dragged to its new place, and the finger does nothing else', async () => {
-  await dragRow(1, middleOf(3))
+test('a row moves to its new place, and the drag does not scroll or tap', async () => {
+  await dragRow(1, centreOfRow(3))
   expect(drawn().slice(0, 5)).toEqual([0, 2, 3, 1, 4])
-  expect(told).toEqual([])
+  expect(events).toEqual([])
   await letGo()
   expect(drawn().slice(0, 5)).toEqual([0, 2, 3, 1, 4])
-  expect(told).toEqual(['1 to 3'])
-  await dragRow(2, middleOf(2))
+  expect(events).toEqual(['1 to 3'])
+  await dragRow(2, centreOfRow(2))
   await letGo()
-  expect(told, 'a row held and put back').toEqual(['1 to 3'])
+  expect(events, 'a row that is dropped at its old place').toEqual(['1 to 3'])
   expect([scroller().scrollTop, copies()]).toEqual([0, 0])
 })
 
-test('near the edge the list scrolls on to its end', async () => {
+test('near the edge the list scrolls to its end', async () => {
   await dragRow(0, innerHeight - 5)
   const end = scroller().scrollHeight - scroller().clientHeight
   await expect.poll(() => scroller().scrollTop, { timeout: 5000 }).toBeGreaterThanOrEqual(end - 1)
   await letGo()
-  expect(told).toEqual([`0 to ${COUNT - 1}`])
+  expect(events).toEqual([`0 to ${COUNT - 1}`])
 })
 
-test('a second finger changes nothing, and an app that is left keeps what it showed', async () => {
-  await dragRow(0, middleOf(2))
-  const first = { x: 100, y: middleOf(2) }
+test('a second finger does nothing, and leaving the app drops the row where it is', async () => {
+  await dragRow(0, centreOfRow(2))
+  const first = { x: 100, y: centreOfRow(2) }
   await fingers('touchStart', first, { x: 300, y: 600 })
   for (let y = 600; y > 400; y -= 20) await fingers('touchMove', first, { x: 300, y })
-  expect([told, copies(), scroller().scrollTop]).toEqual([[], 1, 0])
+  expect([events, copies(), scroller().scrollTop]).toEqual([[], 1, 0])
   controls.raise('hideApp')
   await pause(300)
-  expect([told, copies()]).toEqual([['0 to 2'], 0])
+  expect([events, copies()]).toEqual([['0 to 2'], 0])
   await letGo()
   controls.raise('showApp')
-  expect(told).toEqual(['0 to 2'])
+  expect(events).toEqual(['0 to 2'])
 })
 
-test('rows may be replaced and deleted under the finger', async () => {
-  await dragRow(3, middleOf(1))
+test('rows can be replaced and deleted during a drag', async () => {
+  await dragRow(3, centreOfRow(1))
   rows.value = rows.value.filter(({ id }) => id !== 0).map((row) => ({ ...row }))
   await letGo()
   expect(drawn().slice(0, 4)).toEqual([1, 3, 2, 4])
-  expect(told).toEqual(['2 to 1'])
-  await dragRow(1, middleOf(4))
+  expect(events).toEqual(['2 to 1'])
+  await dragRow(1, centreOfRow(4))
   rows.value = rows.value.filter(({ id }) => id !== 3)
   await letGo()
   expect(drawn().slice(0, 4)).toEqual([1, 2, 4, 5])
-  expect([told, copies()]).toEqual([['2 to 1'], 0])
+  expect([events, copies()]).toEqual([['2 to 1'], 0])
 })
 
-test('a drag that is turned off puts the row back', async () => {
-  await dragRow(0, middleOf(2))
+test('turning sorting off during a drag returns the row', async () => {
+  await dragRow(0, centreOfRow(2))
   isEnabled.value = false
   await letGo()
-  expect([drawn()[0], told, copies()]).toEqual([0, [], 0])
+  expect([drawn()[0], events, copies()]).toEqual([0, [], 0])
 })
 
-test('the cell under the finger counts, else the nearest', () => {
+test('the cell under the finger is chosen, otherwise the nearest', () => {
   const cells = [new DOMRect(0, 0, 300, 40), new DOMRect(310, 0, 40, 40), new DOMRect(0, 40, 100, 40)]
   const cellAt = (x: number, y: number) => findNearestCellIndex(cells, { x, y })
   expect(cellAt(295, 20), 'in a wide cell, nearer to the centre of a small one').toBe(0)

@@ -21,40 +21,40 @@ import { createSlide } from './slide'
 
 export interface DragSortOptions<T> {
   /**
-   * "rows" move up and down only. "chips" of different widths and the equal tiles of a "grid" go wherever the finger
-   * goes, held at their centre.
+   * "rows" move only up and down. "chips" (different widths) and "grid" (equal tiles) move in all directions, centred
+   * under the finger.
    */
   mode?: 'rows' | 'chips' | 'grid'
-  /** The field that tells items apart. */
+  /** The field that identifies an item. */
   itemKey?: keyof T
-  /** The elements that stand for the items; by default the first children of the list. */
+  /** Selector for the items' elements; by default the children of the list. */
   itemSelector?: string
-  /** Only a press on this part of an item lifts it. */
+  /** Only a press on this part of an item starts a drag. */
   handleSelector?: string
-  /** Turned off in the middle of a drag, it puts the item back. */
+  /** If turned off during a drag, the item returns to its old place. */
   isEnabled?: MaybeRefOrGetter<boolean>
 }
 
 interface Drag {
   key: unknown
   list: HTMLElement
-  /** Of the item, invisible while its copy shows. */
+  /** The item's element, hidden while its copy shows. */
   element: HTMLElement
   copy: DragCopy
-  /** From the finger to the centre of the copy. */
-  grip: Point
+  /** Distance from the finger to the centre of the copy. */
+  gripOffset: Point
   finger: Point
-  /** The finger has gone far enough to move other items and to scroll. */
+  /** Whether the finger has moved far enough to sort. */
   isActive: boolean
   cells: Rectangle[]
 }
 
-/** How long items take to make room, and the copy to land, in ms. */
-const SLIDE = 180
+/** Duration of the animations, in ms. */
+const ANIMATION_TIME = 180
 
 /**
- * Sorts a list or a grid by hand: a long press lifts an item, the others make room, and `onMove` is told the new order
- * as soon as the finger lets go.
+ * Sorts a list or a grid by dragging: a long press lifts an item, the others make room, and `onMove` gets the new
+ * order when the finger is lifted.
  *
  *   const { renderItems, touch } = useDragSort(tags, (order) => (tags.value = order))
  *
@@ -64,11 +64,11 @@ const SLIDE = 180
  *     </li>
  *   </ul>
  *
- * - Vue alone puts the elements in order, the drag only animates them. So `onMove` sets the new order at once.
- * - The finger scrolls, swipes and taps nothing else. Near an edge beyond which there are more items the list scrolls.
- * - A second finger changes nothing. When the phone takes the finger away, the item stays where it would have dropped.
- * - Items may come, go and be replaced meanwhile.
- * - `drag-copy.css` tells how to change what follows the finger.
+ * - `onMove` must store the new order at once, or the item jumps back.
+ * - A dragging finger doesn't scroll, swipe or tap. Near an edge the list scrolls if there are more items.
+ * - A second finger does nothing. If the phone cancels the touch, the item is dropped where it is.
+ * - Items can be added, removed and replaced during a drag.
+ * - See `drag-copy.css` for the look of the dragged copy.
  */
 export function useDragSort<T extends object>(
   items: MaybeRefOrGetter<readonly T[]>,
@@ -79,12 +79,12 @@ export function useDragSort<T extends object>(
   const { handleSelector = '*', isEnabled = true } = options
   const isGrid = mode === 'grid'
   const isIos = platform() === 'ios'
-  /** Way of the finger, in px, before anything else moves. */
+  /** The finger must move this far, in px, before the drag has an effect. */
   const threshold = isGrid && !isIos ? 20 : 10
 
   const drag = shallowRef<Drag>()
   const target = ref(-1)
-  /** Until the copy has landed. */
+  /** True until the copy has reached its place. */
   const isDragging = ref(false)
   let removeCopy = () => {}
 
@@ -113,21 +113,21 @@ export function useDragSort<T extends object>(
     const cells = measureCells(elements, list)
     const copy = createDragCopy(element, list, isGrid)
     removeCopy = copy.remove
-    const way = { x: copy.start.x - x, y: copy.start.y - y }
-    const grip = mode === 'rows' ? way : { x: 0, y: 0 }
-    if (mode !== 'rows') copy.catchUp(way, SLIDE)
+    const offset = { x: copy.start.x - x, y: copy.start.y - y }
+    const gripOffset = mode === 'rows' ? offset : { x: 0, y: 0 }
+    if (mode !== 'rows') copy.catchUp(offset, ANIMATION_TIME)
     target.value = index
     isDragging.value = true
     const finger = { x, y }
-    drag.value = { key: item[itemKey], list, element, copy, grip, finger, isActive: false, cells }
+    drag.value = { key: item[itemKey], list, element, copy, gripOffset, finger, isActive: false, cells }
     follow(touch)
   }
 
   function follow({ x, y, dx, dy }: Touch) {
     if (!drag.value) return
-    const { copy, grip } = drag.value
+    const { copy, gripOffset } = drag.value
     drag.value.finger = { x, y }
-    copy.moveTo({ x: mode === 'rows' ? copy.start.x : x + grip.x, y: y + grip.y })
+    copy.moveTo({ x: mode === 'rows' ? copy.start.x : x + gripOffset.x, y: y + gripOffset.y })
     if (Math.hypot(dx, dy) >= threshold) drag.value.isActive = true
     if (!drag.value.isActive) return
     scrolling.resume()
@@ -150,14 +150,14 @@ export function useDragSort<T extends object>(
     { immediate: false },
   )
 
-  const slide = createSlide(SLIDE)
+  const slide = createSlide(ANIMATION_TIME)
   function slideOthers(change: () => void) {
     const { list, element } = drag.value!
     const others = elementsIn(list).filter((other) => other !== element)
     return slide(others, change)
   }
 
-  /** With the new order or the old one; the copy flies to its item. */
+  /** Ends the drag with the new order or the old one. The copy moves to its place. */
   async function end(isMove: boolean) {
     if (!drag.value) return
     const { element, copy } = drag.value
@@ -169,7 +169,7 @@ export function useDragSort<T extends object>(
       drag.value = undefined
       if (isMove && from !== to) onMove(order, from, to)
     })
-    if (element.isConnected) copy.flyTo(centreOf(element), SLIDE)
+    if (element.isConnected) copy.flyTo(centreOf(element), ANIMATION_TIME)
     else removeCopy()
   }
   const drop = () => void end(true)
@@ -180,7 +180,7 @@ export function useDragSort<T extends object>(
       removeCopy()
       isDragging.value = false
     },
-    SLIDE,
+    ANIMATION_TIME,
     { immediate: false },
   )
 

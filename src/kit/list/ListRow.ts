@@ -12,14 +12,14 @@ import {
 } from 'vue'
 import type { Key, RowWindow } from './row-window'
 
-export type DrawRow = (row: { item: unknown; index: number }) => VNode[]
+export type RenderRow = (row: { item: unknown; index: number }) => VNode[]
 export type RowState = Map<string, unknown>
 
 const ROW_STATE: InjectionKey<() => RowState> = Symbol('row state')
 
 /**
- * A value that belongs to a row and stays while the row is listed, also while it is scrolled out of sight:
- * `const isOpen = rowState('open', () => ref(false))`. Outside a list it is the component's own.
+ * Returns a value that belongs to a row and survives while the row isn't rendered:
+ * `const isOpen = rowState('open', () => ref(false))`. Outside a list it belongs to the component.
  */
 export function rowState<T>(name: string, create: () => T): T {
   const state = inject(ROW_STATE, undefined)?.()
@@ -28,7 +28,7 @@ export function rowState<T>(name: string, create: () => T): T {
   return state.get(name) as T
 }
 
-/** A component a row, so that a change of one row draws that row alone. */
+/** Each row is a component, so that a change of one row renders only that row. */
 export const ListRow = defineComponent({
   props: {
     rowKey: { type: [String, Number], required: true },
@@ -36,7 +36,7 @@ export const ListRow = defineComponent({
     index: { type: Number, required: true },
     rows: { type: Object as PropType<RowWindow>, required: true },
     stateOf: { type: Function as PropType<(key: Key) => RowState>, required: true },
-    draw: { type: Function as PropType<DrawRow>, required: true },
+    render: { type: Function as PropType<RenderRow>, required: true },
   },
   setup(props) {
     const element = shallowRef<HTMLElement>()
@@ -44,6 +44,6 @@ export const ListRow = defineComponent({
     onMounted(() => props.rows.addRow(props.rowKey, element.value!))
     onBeforeUnmount(() => props.rows.dropRow(props.rowKey, element.value!))
     return () =>
-      h('div', { ref: element, class: 'row' }, props.draw({ item: props.item, index: props.index }))
+      h('div', { ref: element, class: 'row' }, props.render({ item: props.item, index: props.index }))
   },
 })

@@ -1,14 +1,14 @@
 import { defineComponent, h, onMounted, onUpdated, type PropType, watch } from 'vue'
-import { type DrawRow, ListRow, type RowState } from './ListRow'
+import { ListRow, type RenderRow, type RowState } from './ListRow'
 import type { Key, RowWindow } from './row-window'
 
-/** The rows near the view, with room above and below them for the others. */
+/** Renders the rows near the visible area, with empty space for the others. */
 export const ListRows = defineComponent({
   props: {
     items: { type: Array as PropType<readonly unknown[]>, required: true },
     keys: { type: Array as PropType<Key[]>, required: true },
     rows: { type: Object as PropType<RowWindow>, required: true },
-    draw: { type: Function as PropType<DrawRow>, required: true },
+    render: { type: Function as PropType<RenderRow>, required: true },
   },
   setup(props) {
     const states = new Map<Key, RowState>()
@@ -19,27 +19,27 @@ export const ListRows = defineComponent({
     watch(
       () => props.keys,
       (keys) => {
-        const listed = new Set(keys)
-        for (const key of states.keys()) if (!listed.has(key)) states.delete(key)
+        const existing = new Set(keys)
+        for (const key of states.keys()) if (!existing.has(key)) states.delete(key)
       },
     )
-    onMounted(props.rows.settle)
-    onUpdated(props.rows.settle)
+    onMounted(props.rows.measureNewRows)
+    onUpdated(props.rows.measureNewRows)
     return () => {
-      const { items, keys, rows, draw } = props
-      const { first, end, above, below } = rows.shown.value
+      const { items, keys, rows, render } = props
+      const { first, end, above, below } = rows.range.value
       return h(
         'div',
-        { ref: rows.box, style: { paddingTop: `${above}px`, paddingBottom: `${below}px` } },
-        keys.slice(first, end).map((key, at) =>
+        { ref: rows.container, style: { paddingTop: `${above}px`, paddingBottom: `${below}px` } },
+        keys.slice(first, end).map((key, offset) =>
           h(ListRow, {
             key,
             rowKey: key,
-            item: items[first + at],
-            index: first + at,
+            item: items[first + offset],
+            index: first + offset,
             rows,
             stateOf,
-            draw,
+            render,
           }),
         ),
       )

@@ -1,46 +1,46 @@
 import { nextTick, type Ref, watch } from 'vue'
 import type { Key, RowWindow } from './row-window'
 
-/** Of a row that goes and of those that close its gap. */
-const MOVE = { duration: 300, easing: 'ease-out' }
+/** Animation of the removed row and of the rows that fill its gap. */
+const ANIMATION = { duration: 300, easing: 'ease-out' }
 
 const topOf = (element: HTMLElement) => element.getBoundingClientRect().top
 
-/** A row that is taken out shrinks away, and what stands below it moves up. */
+/** Animates the removal of a row: it shrinks, and the rows below move up. */
 export function useGapClosing(
   keys: Readonly<Ref<Key[]>>,
-  { drawn }: RowWindow,
+  { renderedRows }: RowWindow,
   scroller: Readonly<Ref<HTMLElement | null>>,
   foot: Readonly<Ref<HTMLElement | null>>,
 ): void {
-  watch(keys, (now, before) => {
-    if (now.length !== before.length - 1) return
-    const listed = new Set(now)
-    const gone = [...drawn].filter(([key]) => !listed.has(key))
-    if (gone.length !== 1 || !scroller.value!.checkVisibility({ contentVisibilityAuto: true })) return
-    const row = gone[0]![1]
-    const place = topOf(row)
-    const others = [...drawn.values(), foot.value!].filter((element) => element !== row)
-    const tops = others.map(topOf)
+  watch(keys, (newKeys, oldKeys) => {
+    if (newKeys.length !== oldKeys.length - 1) return
+    const existing = new Set(newKeys)
+    const removed = [...renderedRows].filter(([key]) => !existing.has(key))
+    if (removed.length !== 1 || !scroller.value!.checkVisibility({ contentVisibilityAuto: true })) return
+    const row = removed[0]![1]
+    const top = topOf(row)
+    const movingElements = [...renderedRows.values(), foot.value!].filter((element) => element !== row)
+    const oldTops = movingElements.map(topOf)
 
     void nextTick(() => {
-      const ways = others.map((element, index) => tops[index]! - topOf(element))
-      others.forEach((element, index) => {
-        if (ways[index]) element.animate({ translate: [`0 ${ways[index]}px`, '0 0'] }, MOVE)
+      const offsets = movingElements.map((element, index) => oldTops[index]! - topOf(element))
+      movingElements.forEach((element, index) => {
+        if (offsets[index]) element.animate({ translate: [`0 ${offsets[index]}px`, '0 0'] }, ANIMATION)
       })
-      shrink(row, place)
+      shrink(row, top)
     })
   })
 
-  /** Vue has done with the row: it is put back for its last moment. */
-  function shrink(row: HTMLElement, place: number): void {
+  /** Vue has already removed the row, so put it back until the animation ends. */
+  function shrink(row: HTMLElement, top: number): void {
     const list = scroller.value
     if (!list) return
-    const top = place - topOf(list) + list.scrollTop
-    Object.assign(row.style, { position: 'absolute', top: `${top}px`, width: '100%' })
+    const offset = top - topOf(list) + list.scrollTop
+    Object.assign(row.style, { position: 'absolute', top: `${offset}px`, width: '100%' })
     row.inert = true
     list.append(row)
-    const shrinking = row.animate({ opacity: 0, scale: 0.1 }, { ...MOVE, fill: 'forwards' })
+    const shrinking = row.animate({ opacity: 0, scale: 0.1 }, { ...ANIMATION, fill: 'forwards' })
     shrinking.onfinish = shrinking.oncancel = () => row.remove()
   }
 }

@@ -1,20 +1,18 @@
 /**
- * The scrolling list. For one that comes page by page there is `components/list/PagedList`.
+ * A scrolling list that renders only visible rows.
  *
  *   <RecycleList :items="moments" :load-more-offset="2000" @load-more="loadMore" @scroll="onScroll">
  *     <template #refresh><RefreshHeader :refreshing @refresh="refresh">下拉刷新</RefreshHeader></template>
- *     <template #header> what scrolls above the rows </template>
+ *     <template #header> scrolls above the rows </template>
  *     <template #sticky="{ isPinned }"> a bar that stays at the top; `--list-sticky-top` moves it down </template>
  *     <template #default="{ item }"><MomentCard :moment="item" /></template>
- *     <template #footer> what follows the rows: end line, empty state, spacer </template>
+ *     <template #footer> below the rows: end line, empty state, space </template>
  *   </RecycleList>
  *
- * - It fills its parent's height. Only rows near the view exist; what a row must remember while it is out of sight
- *   lies in `rowState`. Rows may have any height and may change it.
- * - `scroll` gives px from the top. `loadMore` comes from scrolling alone; `endInView` also tells of a list that shows
- *   and is not full.
- * - Items are told apart by their `id` or by `key-of`. One that is taken out leaves smoothly.
- * - A list with another `key` starts anew. `RecycleListHandle` is what its template ref offers.
+ * - It fills its parent. Rows can have any height and can change it. Use `rowState` for data that a row must
+ *   keep while it isn't rendered.
+ * - `scroll` gives the px from the top. `loadMore` is emitted only by scrolling, so the parent loads the first page.
+ * - With another `key` the list starts again. Its template ref is a `RecycleListHandle`.
  */
 export { default as RecycleList } from './RecycleList.vue'
 export { default as RefreshHeader } from './RefreshHeader.vue'
@@ -23,6 +21,6 @@ export { rowState } from './ListRow'
 export interface RecycleListHandle {
   resetLoadMore(): void
   scrollToTop(animated?: boolean): void
-  /** For other rows under a pinned bar: to be read from their beginning. */
+  /** Scrolls a changed list to its first row, below the pinned bar. */
   scrollToRows(): void
 }

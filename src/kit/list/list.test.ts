@@ -7,14 +7,14 @@ interface Item {
   id: number
   height: number
 }
-const make = (from: number, count: number): Item[] =>
+const makeItems = (from: number, count: number): Item[] =>
   Array.from({ length: count }, (_, at) => ({ id: from + at, height: 60 + ((from + at) % 5) * 40 }))
 
-const host = reactive({ items: [] as Item[], refreshing: false, asked: 0, refreshes: 0, pulled: 0 })
+const parent = reactive({ items: [] as Item[], refreshing: false, loadMoreCount: 0, refreshes: 0, pulled: 0 })
 const handle = ref<RecycleListHandle>()
 let app: App
 
-/** Counts the taps on it, and remembers them while it is out of sight. */
+/** Counts its taps, also while it isn't rendered. */
 const Row = defineComponent({
   props: { item: { type: Object, required: true } },
   setup(props) {
@@ -29,7 +29,7 @@ const Row = defineComponent({
 })
 
 const frame = () => new Promise(requestAnimationFrame)
-const settled = async () => {
+const waitForList = async () => {
   for (let count = 0; count < 12; count++) await frame()
 }
 const list = () => document.querySelector<HTMLElement>('.list')!
@@ -38,24 +38,30 @@ const row = (id: number) =>
 const topOf = (id: number) => row(id)!.getBoundingClientRect().top
 const scroll = async (top: number) => {
   list().scrollTop = top
-  await settled()
+  await waitForList()
 }
 
 beforeEach(async () => {
-  Object.assign(host, { items: make(0, 200), refreshing: false, asked: 0, refreshes: 0, pulled: 0 })
+  Object.assign(parent, {
+    items: makeItems(0, 200),
+    refreshing: false,
+    loadMoreCount: 0,
+    refreshes: 0,
+    pulled: 0,
+  })
   document.body.innerHTML = '<div id="app" style="position: fixed; inset: 0; height: 800px"></div>'
   app = createApp(() =>
     h(
       RecycleList as Component,
-      { ref: handle, items: host.items, loadMoreOffset: 500, onLoadMore: () => host.asked++ },
+      { ref: handle, items: parent.items, loadMoreOffset: 500, onLoadMore: () => parent.loadMoreCount++ },
       {
         refresh: () =>
           h(
             RefreshHeader,
             {
-              refreshing: host.refreshing,
-              onPull: (way) => (host.pulled = way),
-              onRefresh: () => host.refreshes++,
+              refreshing: parent.refreshing,
+              onPull: (way) => (parent.pulled = way),
+              onRefresh: () => parent.refreshes++,
             },
             () => h('p', { style: 'height: 60px' }),
           ),
@@ -65,11 +71,11 @@ beforeEach(async () => {
     ),
   )
   app.mount('#app')
-  await settled()
+  await waitForList()
 })
 afterEach(() => app.unmount())
 
-test('only rows near the view exist, and they fill it wherever it is', async () => {
+test('only rows near the visible area are rendered, and they always fill it', async () => {
   for (const top of [0, 5000, 12_000, 3000, 1e6]) {
     await scroll(top)
     const rows = [...document.querySelectorAll('.row')].map((one) => one.getBoundingClientRect())
@@ -80,99 +86,99 @@ test('only rows near the view exist, and they fill it wherever it is', async () 
   expect(row(199)).toBeDefined()
 })
 
-test('nothing in view moves when rows above it grow, come or go', async () => {
+test('visible rows stay in place when rows above grow, are added or removed', async () => {
   await scroll(4000)
   const [id, top] = [33, topOf(33)]
-  host.items.find((item) => item.id === id - 8)!.height += 300
-  await settled()
+  parent.items.find((item) => item.id === id - 8)!.height += 300
+  await waitForList()
   expect(topOf(id)).toBeCloseTo(top, 0)
-  host.items = [...make(1000, 50), ...host.items]
-  await settled()
+  parent.items = [...makeItems(1000, 50), ...parent.items]
+  await waitForList()
   expect(topOf(id)).toBeCloseTo(top, 0)
-  host.items.splice(0, 60)
-  await settled()
+  parent.items.splice(0, 60)
+  await waitForList()
   expect(topOf(id)).toBeCloseTo(top, 0)
-  expect(host.asked).toBe(0)
+  expect(parent.loadMoreCount).toBe(0)
 })
 
-test('a row that is taken out goes smoothly, and the rows below it move up', async () => {
+test('a removed row is animated, and the rows below it move up', async () => {
   const [before, after] = [topOf(3), topOf(2)]
-  host.items.splice(2, 1)
-  for (let turn = 0; turn < 2; turn++) await nextTick()
+  parent.items.splice(2, 1)
+  for (let tick = 0; tick < 2; tick++) await nextTick()
   expect(topOf(3)).toBeCloseTo(before, 0)
   expect(row(2)).toBeDefined()
   await expect.poll(() => topOf(3)).toBeCloseTo(after, 0)
   await expect.poll(() => row(2)).toBeUndefined()
 })
 
-test('a row remembers its state while it is out of sight, and forgets it with its item', async () => {
+test('a row keeps its state while it is not rendered, until its item is removed', async () => {
   row(2)!.querySelector('div')!.click()
   await scroll(8000)
   expect(row(2)).toBeUndefined()
   await scroll(0)
   expect(row(2)!.textContent).toBe('2:1')
-  host.items = make(100, 10)
-  await settled()
-  host.items = make(0, 10)
-  await settled()
+  parent.items = makeItems(100, 10)
+  await waitForList()
+  parent.items = makeItems(0, 10)
+  await waitForList()
   expect(row(2)!.textContent).toBe('2:0')
 })
 
-test('more is asked for by scrolling alone, once until something changes', async () => {
-  host.items = make(0, 8)
-  await settled()
-  expect(host.asked).toBe(0)
+test('only scrolling asks for more, and only once until something changes', async () => {
+  parent.items = makeItems(0, 8)
+  await waitForList()
+  expect(parent.loadMoreCount).toBe(0)
 
   await scroll(200)
   await scroll(250)
-  expect(host.asked).toBe(1)
+  expect(parent.loadMoreCount).toBe(1)
   handle.value!.resetLoadMore()
-  expect(host.asked).toBe(1)
+  expect(parent.loadMoreCount).toBe(1)
   await scroll(260)
-  expect(host.asked).toBe(2)
+  expect(parent.loadMoreCount).toBe(2)
 
-  host.items = make(0, 12)
-  await settled()
-  expect(host.asked).toBe(2)
+  parent.items = makeItems(0, 12)
+  await waitForList()
+  expect(parent.loadMoreCount).toBe(2)
   await scroll(900)
-  expect(host.asked).toBe(3)
+  expect(parent.loadMoreCount).toBe(3)
 
-  // A page that failed: the next gesture asks again, also where nothing is left to scroll.
+  // After a failed page the next gesture asks again, even if there is nothing to scroll.
   await scroll(1e6)
-  expect(host.asked).toBe(3)
+  expect(parent.loadMoreCount).toBe(3)
   await swipe(600, 500)
-  expect(host.asked).toBe(4)
+  expect(parent.loadMoreCount).toBe(4)
 
-  host.items = []
-  await settled()
+  parent.items = []
+  await waitForList()
   await swipe(600, 500)
-  expect(host.asked).toBe(4)
+  expect(parent.loadMoreCount).toBe(4)
 })
 
-test('a hidden list keeps its place and its peace', async () => {
+test('a hidden list keeps its scroll position and loads nothing', async () => {
   await scroll(5000)
   const [shown] = [...document.querySelectorAll('.row')].map((one) => one.textContent)
   const pane = document.querySelector<HTMLElement>('#app')!
   pane.style.display = 'none'
-  host.items = [...host.items, ...make(500, 5)]
-  await settled()
+  parent.items = [...parent.items, ...makeItems(500, 5)]
+  await waitForList()
   pane.style.display = ''
-  await settled()
+  await waitForList()
   expect(list().scrollTop).toBe(5000)
   expect(document.querySelector('.row')!.textContent).toBe(shown)
-  expect(host.asked).toBe(0)
+  expect(parent.loadMoreCount).toBe(0)
 })
 
-test('pulling refreshes beyond 60 px, also by what scrolls sideways, and closes when the host does not begin', async () => {
+test('a pull of more than 60 px refreshes, also on a part that scrolls sideways, and closes if nothing refreshes', async () => {
   const header = document.querySelector<HTMLElement>('.refresh')!
   await swipe(200, 250)
-  expect(host.refreshes).toBe(0)
+  expect(parent.refreshes).toBe(0)
   await swipe(50, 250)
-  expect(host.pulled).toBeGreaterThan(60)
-  expect(host.refreshes).toBe(1)
-  host.refreshing = true
+  expect(parent.pulled).toBeGreaterThan(60)
+  expect(parent.refreshes).toBe(1)
+  parent.refreshing = true
   await expect.poll(() => header.offsetHeight).toBe(60)
-  host.refreshing = false
+  parent.refreshing = false
   await expect.poll(() => header.offsetHeight).toBe(0)
   await swipe(200, 400)
   await expect.poll(() => header.offsetHeight).toBe(60)
@@ -193,5 +199,5 @@ async function swipe(from: number, to: number) {
   for (let step = 1; step <= 10; step++) await touch('touchMove', from + ((to - from) * step) / 10)
   await touch('touchEnd')
   await nextTick()
-  await settled()
+  await waitForList()
 }

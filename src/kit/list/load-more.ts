@@ -1,13 +1,13 @@
 import { onBeforeUnmount, onMounted, type Ref, watch } from 'vue'
 
-/** A wheel that rested this long, in ms, starts a new gesture. */
-const WHEEL_REST = 200
-/** Way of a finger, in px, that counts as scrolling where nothing is left to scroll. */
-const DRAG = 10
+/** After a pause of this length, in ms, the wheel starts a new gesture. */
+const WHEEL_PAUSE = 200
+/** A finger that moves this far, in px, counts as scrolling even if there is nothing to scroll. */
+const MIN_DRAG = 10
 
 /**
- * When a list asks for its next page: once, when the user scrolls its end near; again after its content has changed,
- * after `reset`, or with the next gesture, so that a failed or short page is asked for again.
+ * Decides when a list asks for its next page: once, when the user scrolls near the end. It asks again after the
+ * content has changed, after `reset`, and with the next gesture, for pages that failed or were short.
  */
 export function useLoadMore(isEndNear: () => boolean, ask: () => void) {
   let state: 'ready' | 'asked' = 'ready'
@@ -31,10 +31,10 @@ export function useLoadMore(isEndNear: () => boolean, ask: () => void) {
         reset()
       },
       onTouchmovePassive({ touches }: TouchEvent) {
-        if (touchedAt - touches[0]!.clientY > DRAG) scrolledDown()
+        if (touchedAt - touches[0]!.clientY > MIN_DRAG) scrolledDown()
       },
       onWheelPassive({ deltaY, timeStamp }: WheelEvent) {
-        if (timeStamp - wheeledAt > WHEEL_REST) reset()
+        if (timeStamp - wheeledAt > WHEEL_PAUSE) reset()
         wheeledAt = timeStamp
         if (deltaY > 0) scrolledDown()
       },
@@ -43,23 +43,23 @@ export function useLoadMore(isEndNear: () => boolean, ask: () => void) {
 }
 
 /**
- * Tells that the end of the rows is in view: at the start, after the rows have changed and when the list comes into
- * sight, so that rows which don't fill the view get more without any scrolling.
+ * Calls `onEndInView` when the end of the rows is visible: at the start, after the rows have changed, and when the
+ * list becomes visible. So rows that don't fill the list get more without scrolling.
  */
 export function useEndInView(
   foot: Readonly<Ref<HTMLElement | null>>,
   keys: Readonly<Ref<unknown>>,
-  tell: () => void,
+  onEndInView: () => void,
 ): void {
   const observer = new IntersectionObserver((entries) => {
-    if (entries.at(-1)!.isIntersecting) tell()
+    if (entries.at(-1)!.isIntersecting) onEndInView()
   })
-  /** A new observation reports also when nothing has crossed the edge. */
-  const look = () => {
+  /** A new observation reports even if nothing has changed. */
+  const observeAgain = () => {
     observer.disconnect()
     observer.observe(foot.value!)
   }
-  onMounted(look)
-  watch(keys, look, { flush: 'post' })
+  onMounted(observeAgain)
+  watch(keys, observeAgain, { flush: 'post' })
   onBeforeUnmount(() => observer.disconnect())
 }

@@ -1,79 +1,84 @@
 import { inject, type InjectionKey, onBeforeUnmount, onMounted, type Ref, ref, watch } from 'vue'
-import { keepStill, listenToTouch, type Touch } from '../touch'
+import { listenToTouch, preventScroll, type Touch } from '../touch'
 
-/** The list around a refresh header. */
+/** The scrolling element around a refresh header. */
 export const SCROLLER: InjectionKey<Readonly<Ref<HTMLElement | null>>> = Symbol('scroller')
 
-/** Pulled further than this, in px, a release refreshes. */
+/** A pull of more than this, in px, refreshes. */
 const THRESHOLD = 60
-/** Beyond the threshold the header follows the finger by this part of its way. */
+/** After the threshold the header moves slower than the finger, by this factor. */
 const RESISTANCE = 0.4
-/** Way of the finger before it counts as a pull. */
-const SLOP = 8
-/** How long the header stays open for a host that has not begun to refresh. */
-const PATIENCE = 1000
+/** A finger must move this far, in px, to start a pull. */
+const MIN_PULL = 8
+/** The header closes if nothing refreshes within this time, in ms. */
+const REFRESH_START_TIMEOUT = 1000
 
-/** `asked`: let go beyond the threshold, the host has not begun yet. */
+/** `asked`: released after the threshold, but the refresh hasn't started. */
 export type PullState = 'closed' | 'pulling' | 'asked' | 'refreshing'
 
 export function usePull(isRefreshing: () => boolean, on: { pull(distance: number): void; refresh(): void }) {
   const scroller = inject(SCROLLER)!
   const state = ref<PullState>(isRefreshing() ? 'refreshing' : 'closed')
   const distance = ref(0)
-  let patience: ReturnType<typeof setTimeout> | undefined
+  let closeTimer: ReturnType<typeof setTimeout> | undefined
 
-  function enter(next: PullState) {
-    clearTimeout(patience)
+  function changeState(next: PullState) {
+    clearTimeout(closeTimer)
     state.value = next
-    if (next === 'asked') patience = setTimeout(() => enter('closed'), PATIENCE)
+    if (next === 'asked') closeTimer = setTimeout(() => changeState('closed'), REFRESH_START_TIMEOUT)
   }
 
   function move(touch: Touch) {
     const list = scroller.value!
-    if (state.value === 'closed' && list.scrollTop <= 0 && touch.dy > SLOP && touch.dy > Math.abs(touch.dx)) {
+    if (
+      state.value === 'closed' &&
+      list.scrollTop <= 0 &&
+      touch.dy > MIN_PULL &&
+      touch.dy > Math.abs(touch.dx)
+    ) {
       touch.claim()
-      enter('pulling')
+      changeState('pulling')
     }
     if (state.value !== 'pulling') return
-    const way = Math.max(0, touch.dy - SLOP)
-    distance.value = Math.min(way, THRESHOLD) + Math.max(0, way - THRESHOLD) * RESISTANCE
+    const pulled = Math.max(0, touch.dy - MIN_PULL)
+    distance.value = Math.min(pulled, THRESHOLD) + Math.max(0, pulled - THRESHOLD) * RESISTANCE
     on.pull(distance.value)
   }
 
   function end() {
     if (state.value !== 'pulling') return
-    if (distance.value <= THRESHOLD) return enter('closed')
-    enter('asked')
+    if (distance.value <= THRESHOLD) return changeState('closed')
+    changeState('asked')
     on.refresh()
   }
 
   function cancel() {
-    if (state.value === 'pulling') enter('closed')
+    if (state.value === 'pulling') changeState('closed')
   }
 
-  /** Only at its top does the list, with all that scrolls in it, wait for us before it scrolls. */
-  function leavePulls() {
+  /** Block scrolling only at the top; elsewhere this would slow it. */
+  function updatePullListener() {
     const list = scroller.value!
     const change = list.scrollTop <= 0 ? list.addEventListener : list.removeEventListener
-    change.call(list, 'touchmove', keepStill, { passive: false })
+    change.call(list, 'touchmove', preventScroll, { passive: false })
   }
 
-  watch(isRefreshing, (refreshing) => enter(refreshing ? 'refreshing' : 'closed'))
+  watch(isRefreshing, (refreshing) => changeState(refreshing ? 'refreshing' : 'closed'))
 
   let stop = () => {}
   onMounted(() => {
     const list = scroller.value!
     const stopTouch = listenToTouch(list, () => ({ move, end, cancel }))
-    list.addEventListener('scroll', leavePulls, { passive: true })
-    leavePulls()
+    list.addEventListener('scroll', updatePullListener, { passive: true })
+    updatePullListener()
     stop = () => {
       stopTouch()
-      list.removeEventListener('scroll', leavePulls)
-      list.removeEventListener('touchmove', keepStill)
+      list.removeEventListener('scroll', updatePullListener)
+      list.removeEventListener('touchmove', preventScroll)
     }
   })
   onBeforeUnmount(() => {
-    clearTimeout(patience)
+    clearTimeout(closeTimer)
     stop()
   })
 

@@ -1,8 +1,8 @@
-import { whileAway } from '../app'
+import { whileAppHidden } from '../app'
 import { KitFailure } from '../controls'
 import { displayAddress, files } from '../files'
 import { showScreen } from '../screens'
-import { encodePicture, measurePicture, readFilm, type Region } from './pictures'
+import { encodePicture, measurePicture, readVideo, type Region } from './pictures'
 
 export type MediaKind = 'image' | 'video'
 
@@ -13,11 +13,11 @@ export interface Crop {
 }
 
 export interface ChooserOptions {
-  /** 9 when not told. */
+  /** 9 by default. */
   count?: number
   kinds?: MediaKind[]
   source?: 'album' | 'camera'
-  /** Lets the person cut each picture to this size. */
+  /** Lets the user crop each picture to this size. */
   crop?: Crop
 }
 
@@ -31,13 +31,13 @@ export interface ChosenFile {
   height: number
   /** Of a video, in seconds. */
   duration?: number
-  /** Of a video: the path of one of its frames. */
-  thumbnail?: string
+  /** Path of a picture from the video. */
+  cover?: string
 }
 
 export const PICKED = '_doc/picked'
 
-/** The browser's chooser, which opens only on a tap: where the last one is too long ago, another is asked for. */
+/** Opens the browser's file chooser. Browsers open it only right after a tap; otherwise a button asks for one. */
 export async function openChooser(accept: string, isMultiple: boolean, isCamera = false): Promise<File[]> {
   if (navigator.userActivation?.isActive === false) {
     const isWanted = await showScreen<true>(() => import('../screens/ChooserScreen.vue'), { isCamera })
@@ -55,22 +55,22 @@ export async function openChooser(accept: string, isMultiple: boolean, isCamera 
 
 export async function choose(operation: string, options: ChooserOptions): Promise<ChosenFile[]> {
   const { count = 9, kinds = ['image', 'video'], source, crop } = options
-  return whileAway(async () => {
+  return whileAppHidden(async () => {
     const accept = kinds.map((kind) => `${kind}/*`).join()
     const chosen = await openChooser(accept, count > 1 && source !== 'camera', source === 'camera')
-    const fitting = chosen.filter(({ type }) => kinds.some((kind) => type.startsWith(kind))).slice(0, count)
-    const kept: ChosenFile[] = []
-    for (const file of fitting) {
-      const content = crop && file.type.startsWith('image') ? await cut(file, crop) : file
-      if (content) kept.push(await keep(content, file.name))
+    const matching = chosen.filter(({ type }) => kinds.some((kind) => type.startsWith(kind))).slice(0, count)
+    const saved: ChosenFile[] = []
+    for (const file of matching) {
+      const content = crop && file.type.startsWith('image') ? await cropPicture(file, crop) : file
+      if (content) saved.push(await saveCopy(content, file.name))
     }
-    if (!kept.length) throw new KitFailure(`${operation}:fail cancel`)
-    return kept
+    if (!saved.length) throw new KitFailure(`${operation}:fail cancel`)
+    return saved
   })
 }
 
-/** Keeps a copy of our own: the original belongs to the album. */
-async function keep(content: Blob, name: string): Promise<ChosenFile> {
+/** Saves a copy, because the user may delete the original from the album. */
+async function saveCopy(content: Blob, name: string): Promise<ChosenFile> {
   const path = await files.add(PICKED, content)
   const file = { path, name, mimeType: content.type, size: content.size }
   if (content.type.startsWith('image')) {
@@ -80,14 +80,14 @@ async function keep(content: Blob, name: string): Promise<ChosenFile> {
       ...(await measurePicture(content).catch(() => ({ width: 0, height: 0 }))),
     }
   }
-  // A film that this browser cannot show is still one that can be kept.
-  const film = await readFilm(await displayAddress(path), true).catch(() => undefined)
-  const { duration = 0, width = 0, height = 0, frame } = film ?? {}
-  const thumbnail = frame && (await files.add(PICKED, frame))
-  return { ...file, kind: 'video', duration, width, height, thumbnail }
+  // A video that this browser can't play can still be saved.
+  const video = await readVideo(await displayAddress(path), true).catch(() => undefined)
+  const { duration = 0, width = 0, height = 0, cover: picture } = video ?? {}
+  const cover = picture && (await files.add(PICKED, picture))
+  return { ...file, kind: 'video', duration, width, height, cover }
 }
 
-async function cut(file: File, crop: Crop): Promise<Blob | undefined> {
+async function cropPicture(file: File, crop: Crop): Promise<Blob | undefined> {
   const address = URL.createObjectURL(file)
   const region = await showScreen<Region>(() => import('../screens/CropScreen.vue'), { address, crop })
   URL.revokeObjectURL(address)

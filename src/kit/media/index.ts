@@ -1,11 +1,11 @@
-import { whileCovered } from '../app'
+import { whilePageHidden } from '../app'
 import { controlledAsync, KitFailure } from '../controls'
 import { displayAddress, files } from '../files'
 import { interceptedAsync } from '../interceptors'
 import { openLayer } from '../layers'
 import { showScreen } from '../screens'
 import { choose, type ChooserOptions, type ChosenFile, PICKED } from './chooser'
-import { encodePicture, type Film, measurePicture, readFilm, type Size } from './pictures'
+import { encodePicture, measurePicture, readVideo, type Size, type VideoInfo } from './pictures'
 
 export type { ChooserOptions, ChosenFile, Crop, MediaKind } from './chooser'
 export type { Size } from './pictures'
@@ -21,7 +21,7 @@ function answering<T>(operation: string, work: Promise<T>, limit = INFO_LIMIT): 
   })
 }
 
-/** A cancelled chooser fails with a text that holds "cancel". */
+/** After a cancel the error text contains "cancel". */
 export const chooseImage = controlledAsync(
   'media.chooseImage',
   interceptedAsync('chooseImage', (options: Omit<ChooserOptions, 'kinds'> = {}) =>
@@ -45,7 +45,7 @@ export const chooseMedia = controlledAsync(
   interceptedAsync('chooseMedia', (options: ChooserOptions = {}) => choose('chooseMedia', options)),
 )
 
-/** A picture on the net is not copied: its address serves wherever a path does. */
+/** For a web picture `path` is its address. */
 export const imageInfo = controlledAsync(
   'media.imageInfo',
   (path: string): Promise<Size & { path: string; size: number }> => {
@@ -57,7 +57,7 @@ export const imageInfo = controlledAsync(
   },
 )
 
-/** Answers the path of a new JPEG; `quality` from 0 to 100, the picture's own size when none is told. */
+/** Returns the path of a new JPEG. `quality` is 0 to 100; without `size` the picture keeps its size. */
 export const compressImage = controlledAsync(
   'media.compressImage',
   ({ path, quality = 80, size }: { path: string; quality?: number; size?: Size }): Promise<string> => {
@@ -69,16 +69,18 @@ export const compressImage = controlledAsync(
 
 export const videoInfo = controlledAsync(
   'media.videoInfo',
-  (path: string): Promise<Film & { size: number }> => {
+  (path: string): Promise<VideoInfo & { size: number }> => {
     const read = async () => {
-      const film = await readFilm(await displayAddress(path))
-      return { ...film, ...(await files.info(path)) }
+      const video = await readVideo(await displayAddress(path))
+      return { ...video, ...(await files.info(path)) }
     }
     return answering('getVideoInfo', read())
   },
 )
 
-/** Opens the system's viewer; `current` is a position or one of the addresses. Ends when it is open. */
+/**
+ * Opens the system's picture viewer. `current` is an index or one of the addresses. Resolves when the viewer is open.
+ */
 export const previewImage = controlledAsync(
   'media.previewImage',
   async ({ urls, current = 0 }: { urls: string[]; current?: number | string }): Promise<void> => {
@@ -88,7 +90,7 @@ export const previewImage = controlledAsync(
     ])
     if (!images.some(Boolean)) throw new KitFailure('previewImage:fail nothing to show')
     const startPosition = Math.max(0, typeof current === 'number' ? current : urls.indexOf(current))
-    void whileCovered(
+    void whilePageHidden(
       () =>
         new Promise<void>((closed) => {
           const endLayer = openLayer({ close: () => viewer?.close() })
@@ -108,7 +110,7 @@ export const previewImage = controlledAsync(
   },
 )
 
-/** Shows one video over everything. Ends when it is open. */
+/** Shows a video above everything. Resolves when it is open. */
 export const previewMedia = controlledAsync(
   'media.previewMedia',
   async ({ url, poster = '' }: { url: string; poster?: string }): Promise<void> => {
@@ -119,11 +121,11 @@ export const previewMedia = controlledAsync(
     ])
     if (!address) throw new KitFailure('previewMedia:fail nothing to show')
     const props = { address, poster: picture }
-    void whileCovered(() => showScreen(async () => screen, props))
+    void whilePageHidden(() => showScreen(async () => screen, props))
   },
 )
 
-/** A browser's album is the folder of its downloads. */
+/** In a browser the file is downloaded. */
 export const saveToAlbum = controlledAsync('media.saveToAlbum', async (path: string): Promise<void> => {
   const link = document.createElement('a')
   link.href = URL.createObjectURL(await files.read(path))

@@ -1,4 +1,4 @@
-/** Reading and writing picture and film data with what the browser has. */
+/** Reads and writes pictures and videos with the browser's own functions. */
 
 export interface Size {
   width: number
@@ -14,7 +14,7 @@ function toJpeg(source: CanvasImageSource, from: Region, to: Size, quality: numb
   const canvas = document.createElement('canvas')
   Object.assign(canvas, to)
   const context = canvas.getContext('2d')!
-  // A JPEG knows no transparency; what was clear is to be white, not black.
+  // JPEG has no transparency: without white, clear areas turn black.
   context.fillStyle = '#fff'
   context.fillRect(0, 0, to.width, to.height)
   context.imageSmoothingQuality = 'high'
@@ -24,7 +24,7 @@ function toJpeg(source: CanvasImageSource, from: Region, to: Size, quality: numb
   })
 }
 
-/** The pixels as people see them: turned upright where the camera only noted how it was held. */
+/** Size in pixels, after applying the camera's rotation. */
 export async function measurePicture(file: Blob): Promise<Size> {
   const picture = await createImageBitmap(file)
   const { width, height } = picture
@@ -32,7 +32,7 @@ export async function measurePicture(file: Blob): Promise<Size> {
   return { width, height }
 }
 
-/** `quality` from 0 to 1; without `region` the whole picture, without `size` in its own size. */
+/** `quality` is 0 to 1. Without `region` the whole picture is used, without `size` its own size. */
 export async function encodePicture(
   file: Blob,
   quality: number,
@@ -48,33 +48,33 @@ export async function encodePicture(
   }
 }
 
-export interface Film extends Size {
+export interface VideoInfo extends Size {
   /** In seconds. */
   duration: number
 }
 
-/** Reads a film's measures, and a frame near its start when asked for. */
-export function readFilm(address: string, withFrame: true): Promise<Film & { frame: Blob }>
-export function readFilm(address: string, withFrame?: false): Promise<Film>
-export async function readFilm(address: string, withFrame = false): Promise<Film & { frame?: Blob }> {
+/** Reads a video's size and duration, and a picture near its start if wanted. */
+export function readVideo(address: string, withCover: true): Promise<VideoInfo & { cover: Blob }>
+export function readVideo(address: string, withCover?: false): Promise<VideoInfo>
+export async function readVideo(address: string, withCover = false): Promise<VideoInfo & { cover?: Blob }> {
   const video = document.createElement('video')
-  const heard = (event: string) =>
+  const once = (event: string) =>
     new Promise<void>((resolve, reject) => {
       video.addEventListener(event, () => resolve(), { once: true })
       video.addEventListener('error', () => reject(new Error(video.error?.message)), { once: true })
     })
-  Object.assign(video, { muted: true, playsInline: true, preload: withFrame ? 'auto' : 'metadata' })
+  Object.assign(video, { muted: true, playsInline: true, preload: withCover ? 'auto' : 'metadata' })
   video.crossOrigin = 'anonymous'
   try {
-    const loaded = heard(withFrame ? 'loadeddata' : 'loadedmetadata')
+    const loaded = once(withCover ? 'loadeddata' : 'loadedmetadata')
     video.src = address
     await loaded
-    const film = { duration: video.duration, width: video.videoWidth, height: video.videoHeight }
-    if (!withFrame) return film
-    const moved = heard('seeked')
+    const info = { duration: video.duration, width: video.videoWidth, height: video.videoHeight }
+    if (!withCover) return info
+    const seeked = once('seeked')
     video.currentTime = Math.min(1, video.duration / 2)
-    await moved
-    return { ...film, frame: await toJpeg(video, { x: 0, y: 0, ...film }, film, 0.8) }
+    await seeked
+    return { ...info, cover: await toJpeg(video, { x: 0, y: 0, ...info }, info, 0.8) }
   } finally {
     video.removeAttribute('src')
     video.load()

@@ -1,8 +1,8 @@
 /**
- * The page stack: navigation, the life of a page, its channel to the page that opened it.
+ * The page stack: navigation, page hooks, and a channel between a page and the page that opened it.
  *
- * A page lives: load (query) → mount → show → ready → hide → show … → unmount → unload.
- * Going back: back hook → the list changes → the closed pages unload → the uncovered page shows.
+ * Hooks of a page: load (query) → mount → show → ready → hide → show … → unmount → unload.
+ * Going back: back hook → the page list changes → the closed pages unload → the page below shows.
  */
 export { intercept, type Callbacks } from '../interceptors'
 export type { ChannelMessages, EventChannel } from './channel'

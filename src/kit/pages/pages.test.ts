@@ -29,17 +29,17 @@ declare module './index' {
   }
 }
 
-let told: string[] = []
+let events: string[] = []
 
 const page = (name: string, more: () => void = () => {}) =>
   defineComponent(() => {
-    onLoad((query) => void told.push(`${name} load ${JSON.stringify(query)}`))
-    onMounted(() => told.push(`${name} mounted`))
-    onShow(() => void told.push(`${name} show`))
-    onReady(() => void told.push(`${name} ready`))
-    onHide(() => void told.push(`${name} hide`))
-    onBeforeUnmount(() => told.push(`${name} unmount`))
-    onUnload(() => void told.push(`${name} unload with ${pageList().at(-1)?.route} on top`))
+    onLoad((query) => void events.push(`${name} load ${JSON.stringify(query)}`))
+    onMounted(() => events.push(`${name} mounted`))
+    onShow(() => void events.push(`${name} show`))
+    onReady(() => void events.push(`${name} ready`))
+    onHide(() => void events.push(`${name} hide`))
+    onBeforeUnmount(() => events.push(`${name} unmount`))
+    onUnload(() => void events.push(`${name} unload with ${pageList().at(-1)?.route} on top`))
     more()
     return () => h('p', name)
   })
@@ -58,17 +58,17 @@ beforeAll(async () => {
     stays: route(page('stays', () => onBackPress((source) => source === 'app'))),
   })
   document.body.innerHTML = '<div id="app"></div>'
-  onAppShow(() => void told.push('app show'))
+  onAppShow(() => void events.push('app show'))
   await runApp(
     createApp(() => h(PageStack)),
     '/home',
   )
-  start = [...told]
+  start = [...events]
 })
 
 beforeEach(async () => {
   await finished(reLaunch, '/home')
-  told = []
+  events = []
 })
 
 const finished = (navigate: (options: { url: string; complete: () => void }) => void, url = '') =>
@@ -76,34 +76,41 @@ const finished = (navigate: (options: { url: string; complete: () => void }) => 
 
 test('the app shows before its first page loads; pages cover and uncover each other in order', async () => {
   expect(start).toEqual(['app show', 'home load {}', 'home mounted', 'home show', 'home ready'])
-  await finished((options) => navigateTo({ ...options, success: () => told.push('opened') }), '/a?x=%20&y=')
-  expect(told).toEqual(['home hide', 'a load {"x":"%20","y":""}', 'a mounted', 'a show', 'a ready', 'opened'])
-  told = []
-  await finished((options) => navigateBack({ ...options, success: () => told.push('closed') }))
-  expect(told).toEqual(['a unmount', 'a unload with home on top', 'home show', 'closed'])
+  await finished((options) => navigateTo({ ...options, success: () => events.push('opened') }), '/a?x=%20&y=')
+  expect(events).toEqual([
+    'home hide',
+    'a load {"x":"%20","y":""}',
+    'a mounted',
+    'a show',
+    'a ready',
+    'opened',
+  ])
+  events = []
+  await finished((options) => navigateBack({ ...options, success: () => events.push('closed') }))
+  expect(events).toEqual(['a unmount', 'a unload with home on top', 'home show', 'closed'])
 })
 
-test('replacing and relaunching unload the old pages, the topmost first', async () => {
+test('redirectTo and reLaunch unload the old pages, the top one first', async () => {
   await finished(navigateTo, '/a')
-  told = []
+  events = []
   await finished(redirectTo, '/b')
-  expect(told.slice(0, 3)).toEqual(['a unmount', 'a unload with home on top', 'b load {}'])
-  told = []
+  expect(events.slice(0, 3)).toEqual(['a unmount', 'a unload with home on top', 'b load {}'])
+  events = []
   await finished(reLaunch, '/a')
-  expect(told.filter((line) => line.includes('unload'))).toEqual([
+  expect(events.filter((line) => line.includes('unload'))).toEqual([
     'b unload with undefined on top',
     'home unload with undefined on top',
   ])
   expect(pageList()).toMatchObject([{ route: 'a', query: {} }])
 })
 
-test('a page that is not there leaves everything as it was', async () => {
+test('opening an unknown page changes nothing', async () => {
   const failure = await new Promise<{ errMsg: string }>((fail) => navigateTo({ url: '/nowhere?x=1', fail }))
   expect(failure.errMsg).toMatch(/page.*not found/)
-  expect(told).toEqual([])
+  expect(events).toEqual([])
 })
 
-test('a page may refuse a back of the app and let the back key through', async () => {
+test('a page can refuse a back by the app and still allow the back key', async () => {
   await finished(navigateTo, '/stays')
   const failure = await new Promise((fail) => navigateBack({ fail }))
   expect(failure).toMatchObject({ errMsg: expect.stringContaining('stays') })
@@ -112,13 +119,13 @@ test('a page may refuse a back of the app and let the back key through', async (
 })
 
 test('a message waits for its first listener', async () => {
-  const greeting = await new Promise((hear) =>
-    navigateTo({ url: '/b', success: ({ eventChannel }) => eventChannel.on('greeting', hear) }),
+  const greeting = await new Promise((receive) =>
+    navigateTo({ url: '/b', success: ({ eventChannel }) => eventChannel.on('greeting', receive) }),
   )
   expect(greeting).toBe('from b')
 })
 
-test('state belongs to the page that is touched, and late code to the one in front until the next has come', async () => {
+test('state belongs to the touched page; late code uses the front page until a transition has ended', async () => {
   const owner = () => pageState('owner', () => pageList().at(-1)!.route)
   expect(owner()).toBe('home')
   const owners: string[] = []
@@ -132,7 +139,7 @@ test('state belongs to the page that is touched, and late code to the one in fro
   expect([...owners, owner()]).toEqual(['a', 'home', 'a'])
 })
 
-test('what a component keeps in the state of its page lives until the page closes', async () => {
+test('page state survives the component that created it, until the page closes', async () => {
   const ended = vi.fn()
   await new Promise<void>((complete) => navigateTo({ url: '/a', animationType: 'none', complete }))
   const component = effectScope()
@@ -143,7 +150,7 @@ test('what a component keeps in the state of its page lives until the page close
   expect(ended).toHaveBeenCalledOnce()
 })
 
-test('fifty pages leave nothing behind but the first, whose state is its own', async () => {
+test('after fifty opened and closed pages only the first one is left, with its own state', async () => {
   pageState('count', () => ({ of: 'home' }))
   for (let count = 0; count < 50; count++) {
     await new Promise<void>((complete) => navigateTo({ url: '/a', animationType: 'none', complete }))
@@ -157,18 +164,18 @@ test('fifty pages leave nothing behind but the first, whose state is its own', a
 const leftOf = (name: string) =>
   document.querySelector(`[data-route="${name}"]`)?.getBoundingClientRect().left ?? Infinity
 
-test('a closing page moves as soon as an opening one', async () => {
+test('a closing page starts to move at once', async () => {
   await finished(navigateTo, '/a')
   navigateBack()
-  await expect.poll(() => told).toContain('a unload with home on top')
+  await expect.poll(() => events).toContain('a unload with home on top')
   await pause(50)
   expect(leftOf('a')).toBeGreaterThan(innerWidth / 4)
 })
 
-test('the second tap of a double tap meets neither the page that opens nor the one below that closes', async () => {
-  const met: unknown[] = []
+test('the second tap of a double tap reaches neither an opened page nor the page below a closed one', async () => {
+  const tappedPages: unknown[] = []
   const tapAgain = () =>
-    met.push(document.elementFromPoint(100, 300)?.closest<HTMLElement>('.page')?.dataset.route)
+    tappedPages.push(document.elementFromPoint(100, 300)?.closest<HTMLElement>('.page')?.dataset.route)
   const options = { success: tapAgain, animationType: 'none' } as const
   await pause(400)
   await new Promise<void>((complete) => navigateTo({ ...options, url: '/a', complete }))
@@ -176,28 +183,28 @@ test('the second tap of a double tap meets neither the page that opens nor the o
   await new Promise<void>((complete) => navigateBack({ ...options, complete }))
   await pause(400)
   tapAgain()
-  expect(met).toEqual([undefined, undefined, 'home'])
+  expect(tappedPages).toEqual([undefined, undefined, 'home'])
 })
 
 const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
   cdp().send('Input.dispatchTouchEvent', { type, touchPoints: x === undefined ? [] : [{ x, y: 300 }] })
 
-async function drawFromEdge(distance: number, look = () => {}) {
+async function swipeFromEdge(distance: number, check = () => {}) {
   await touch('touchStart', 5)
   for (let step = 1; step <= 4; step++) await touch('touchMove', 5 + (distance * step) / 4)
   await pause(100)
-  look()
+  check()
   await touch('touchEnd')
   await pause(500)
 }
 
-test('on iOS a finger from the left edge takes the page with it, where the page allows it', async () => {
+test('on iOS a swipe from the left edge moves the page, if the page allows it', async () => {
   await finished(navigateTo, '/a')
-  await drawFromEdge(80, () => expect(leftOf('a')).toBeGreaterThan(70))
-  expect([pageList().length, leftOf('a')], 'let go too early').toEqual([2, 0])
-  await drawFromEdge(250)
+  await swipeFromEdge(80, () => expect(leftOf('a')).toBeGreaterThan(70))
+  expect([pageList().length, leftOf('a')], 'released too early').toEqual([2, 0])
+  await swipeFromEdge(250)
   expect(pageList()).toHaveLength(1)
   await finished(navigateTo, '/guarded')
-  await drawFromEdge(250, () => expect(leftOf('guarded')).toBe(0))
+  await swipeFromEdge(250, () => expect(leftOf('guarded')).toBe(0))
   expect(pageList()).toHaveLength(2)
 })

@@ -7,16 +7,16 @@ import type { Animation } from './transitions'
 
 export interface PageWindow {
   background?: string
-  /** Shows the page below through its own background. */
+  /** The page below stays visible. */
   transparent?: boolean
   animation?: Animation
   keyboard?: KeyboardMode
-  /** Pages that a phone draws in its web view: their plain log lines are silent. */
+  /** "web" pages run in a phone's web view: their plain log lines are silent. */
   engine?: 'native' | 'web'
   bounce?: boolean
-  /** A system bar with this title; all other pages draw their own. */
+  /** Shows a system bar with this title. All other pages draw their own. */
   title?: string
-  /** The back key on this page leaves the app. */
+  /** The back key leaves the app. */
   backQuits?: boolean
 }
 
@@ -30,7 +30,7 @@ export function defineRoutes(table: Record<string, PageRoute>): void {
   routes = table
 }
 
-/** Route and query of an address; values stay exactly as they stand there, pages decode once themselves. */
+/** Splits an address into route and query. Values aren't decoded: pages do that. */
 export function parseAddress(address: string): { route: string; query: Record<string, string> } {
   const [path = '', ...rest] = address.split('?')
   const query: Record<string, string> = {}

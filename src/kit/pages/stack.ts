@@ -9,7 +9,7 @@ import {
   shallowReactive,
 } from 'vue'
 import { controlled } from '../controls'
-import { shielded } from '../errors'
+import { runAndReport } from '../errors'
 import { setKeyboardMode } from '../keyboard'
 import type { EventChannel } from './channel'
 import type { PageWindow } from './routes'
@@ -24,7 +24,7 @@ type Hooks = {
   back: Set<(source: BackSource) => boolean | void>
 }
 
-/** One opened page. What belongs to it alone lives in `state` and ends with it. */
+/** One opened page. `state` holds its data and ends with it. */
 export class Page {
   private static count = 0
   readonly id = ++Page.count
@@ -36,11 +36,11 @@ export class Page {
     back: new Set(),
   }
   readonly state = new Map<string, unknown>()
-  /** Holds the watchers and listeners of what lies in `state`. */
+  /** The scope of watchers and listeners created in `state`. */
   readonly scope = effectScope(true)
   isShown = false
   isClosed = false
-  /** Whether iOS's swipe from the edge closes the page; other systems know only the back key. */
+  /** Whether iOS's swipe from the edge closes the page. */
   readonly popGesture = ref<'close' | 'none'>('close')
 
   constructor(
@@ -53,7 +53,7 @@ export class Page {
   ) {}
 
   run(hook: Exclude<keyof Hooks, 'back'>): void {
-    within(this, () => this.hooks[hook].forEach((call) => shielded(call)))
+    runAs(this, () => this.hooks[hook].forEach((call) => runAndReport(call)))
   }
 
   show(): void {
@@ -69,41 +69,41 @@ export class Page {
     this.run('hide')
   }
 
-  /** Asks the page's back hooks, the latest first; true means that the page stays. */
+  /** Calls the page's back hooks, the newest first. Returns true if the page stays. */
   blocksBack(source: BackSource): boolean {
-    return within(this, () => [...this.hooks.back].reverse().some((asks) => shielded(asks, source) === true))
+    return runAs(this, () => [...this.hooks.back].reverse().some((ask) => runAndReport(ask, source) === true))
   }
 }
 
 export const PAGE: InjectionKey<Page> = Symbol('page')
 
-/** The page list as the app sees it, bottom to top, and what is drawn: a closing page leaves the first at once. */
+/** `listed`: open pages, bottom to top. `drawn`: pages in the DOM, closing ones included. */
 export const listed = shallowReactive<Page[]>([])
 export const drawn = shallowReactive<Page[]>([])
-/** Pages whose opening transition still runs: until it ends the page below shows beside them. */
+/** Pages whose opening transition is running: until it ends the page below stays visible. */
 export const arriving = shallowReactive(new Set<Page>())
 
-let mayTouch = (_route: string): boolean => true
-/** Pages for which `isAllowed` answers false take no taps, not even on top. For the app lock. */
-export const allowPages = (isAllowed: (route: string) => boolean): void => void (mayTouch = isAllowed)
-export const isPageAllowed = ({ route }: Page): boolean => mayTouch(route)
+let isRouteAllowed = (_route: string): boolean => true
+/** Pages for which `isAllowed` returns false take no taps, even on top. For the app lock. */
+export const allowPages = (isAllowed: (route: string) => boolean): void => void (isRouteAllowed = isAllowed)
+export const isPageAllowed = ({ route }: Page): boolean => isRouteAllowed(route)
 
 export const topPage = (): Page | undefined => listed.at(-1)
 
-let active: Page | undefined
-function within<T>(page: Page, run: () => T): T {
-  const former = active
-  active = page
+let runningPage: Page | undefined
+function runAs<T>(page: Page, run: () => T): T {
+  const former = runningPage
+  runningPage = page
   try {
     return run()
   } finally {
-    active = former
+    runningPage = former
   }
 }
 
-/** The page that was in front when the running transition began: until its end late code still counts to it. */
-let front: Page | undefined
-export const settle = (): void => void (front = topPage())
+/** During a transition, late code still belongs to the page that was in front. */
+let frontPage: Page | undefined
+export const markFrontPage = (): void => void (frontPage = topPage())
 
 function touchedPage(): Page | undefined {
   const { target } = window.event ?? {}
@@ -111,18 +111,15 @@ function touchedPage(): Page | undefined {
   return drawn.find((page) => String(page.id) === id)
 }
 
-/** The page whose set-up, hook or handler is running, else the one in front. */
+/** The page whose setup, hook or handler is running, otherwise the front page. */
 const currentPage = (): Page | undefined =>
-  (getCurrentInstance() && inject(PAGE, undefined)) ?? active ?? touchedPage() ?? front
+  (getCurrentInstance() && inject(PAGE, undefined)) ?? runningPage ?? touchedPage() ?? frontPage
 
-const appWide = { state: new Map<string, unknown>(), scope: effectScope(true) }
+const app = { state: new Map<string, unknown>(), scope: effectScope(true) }
 
-/**
- * A value that each opened page has for itself, also when the component that asked for it first has gone; `owner` "app"
- * names the App's own.
- */
+/** A value for each opened page. With `owner` "app" it belongs to the App. */
 export function pageState<T>(key: string, create: () => T, owner?: 'app'): T {
-  const { state, scope } = (owner === 'app' ? undefined : currentPage()) ?? appWide
+  const { state, scope } = (owner === 'app' ? undefined : currentPage()) ?? app
   if (!state.has(key)) state.set(key, scope.run(create))
   return state.get(key) as T
 }
@@ -138,7 +135,7 @@ export const pageList = controlled('pages.list', (): ListedPage[] =>
   listed.map(({ route, query, window }) => ({ route, query, window })),
 )
 
-/** Mounts the page on top and lets it live: load, mount, show, ready. */
+/** Adds a page on top and runs its hooks: load, mount, show, ready. */
 export async function enter(page: Page, beforeLoad?: () => void): Promise<void> {
   const below = topPage()
   listed.push(page)
@@ -150,7 +147,7 @@ export async function enter(page: Page, beforeLoad?: () => void): Promise<void> 
   page.run('ready')
 }
 
-/** Takes the pages out, the topmost first; the page below them is not shown here. */
+/** Removes pages, the top one first. Doesn't show the page below. */
 export async function leave(pages: Page[]): Promise<void> {
   for (const page of pages) listed.splice(listed.indexOf(page), 1)
   for (const page of [...pages].reverse()) {

@@ -3,8 +3,8 @@ import { type Component, createApp } from 'vue'
 import { openLayer } from '../layers'
 
 /**
- * Screens of the phone itself, drawn where a browser has none: they lie over everything that the app draws, look
- * like no part of it, and end with the person's answer; the back key and Escape answer nothing.
+ * Shows a phone screen that browsers lack. Resolves with the user's choice, or undefined after the back key or
+ * Escape.
  */
 export async function showScreen<Answer = void>(
   load: () => Promise<{ default: Component }>,

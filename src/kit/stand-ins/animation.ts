@@ -3,7 +3,9 @@ export type AnimationStyles = Partial<
 >
 
 export interface AnimationPlugin {
-  /** `timingFunction`: a curve's name or "cubic-bezier(…)". The end values stay until a bound style changes them. */
+  /**
+   * `timingFunction`: the name of a curve or "cubic-bezier(…)". The end values stay until a bound style changes them.
+   */
   transition(
     element: HTMLElement,
     step: { styles: AnimationStyles; duration?: number; timingFunction?: string; delay?: number },
@@ -17,12 +19,12 @@ declare module '../plugins' {
   }
 }
 
-const MOVABLE = ['transform', 'opacity', 'backgroundColor', 'width', 'height'] as const
+const ANIMATED = ['transform', 'opacity', 'backgroundColor', 'width', 'height'] as const
 
 function endValues(styles: AnimationStyles): Record<string, string> {
-  const given = MOVABLE.filter((name) => styles[name] !== undefined)
+  const names = ANIMATED.filter((name) => styles[name] !== undefined)
   return Object.fromEntries(
-    given.map((name) => {
+    names.map((name) => {
       const value = styles[name]!
       return [name, typeof value === 'number' && name !== 'opacity' ? `${value}px` : String(value)]
     }),
@@ -33,7 +35,7 @@ export const animation = (): AnimationPlugin => ({
   transition(element, { styles, duration = 0, timingFunction = 'linear', delay = 0 }, answer) {
     const end = endValues(styles)
     const running = element.animate([end], { duration, delay, easing: timingFunction, fill: 'forwards' })
-    // A clock of its own: the engine holds back the end of what runs on a covered page.
+    // Use a timer: browsers delay the end of animations on hidden pages.
     setTimeout(() => {
       Object.assign(element.style, end)
       running.cancel()

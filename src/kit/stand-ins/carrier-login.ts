@@ -6,7 +6,7 @@ export type Carrier = 'CM' | 'CU' | 'CT'
 
 export interface CarrierStep {
   code: number
-  /** On success {`token`}, else the carrier's words, sometimes as JSON text. */
+  /** On success {`token`}, otherwise the carrier's message, sometimes as JSON text. */
   result?: string | { token?: string }
 }
 
@@ -26,7 +26,7 @@ type Answer = (answer: CarrierAnswer) => void
 export interface CarrierLoginPlugin {
   init(options: { appId: string }, answer: Answer): void
   preLogin(answer: Answer): void
-  /** Android: the carrier's page (1000 open), the login (1000, 1011 cancelled), another way to sign in (9001). */
+  /** Android. Codes: page open 1000, signed in 1000, cancelled 1011, other way to sign in 9001. */
   startLogin(
     onPage: (step: CarrierStep) => void,
     onLogin: (step: CarrierStep) => void,
@@ -45,7 +45,7 @@ declare module '../plugins' {
 
 const carrier: Carrier = 'CM'
 
-/** Plays the SIM card of this phone and its carrier, who vouches for the number with a token good once. */
+/** Simulates the SIM card and the carrier, which confirms the number with a one-time token. */
 export function carrierLogin(): CarrierLoginPlugin {
   const phone = setting('SIM_NUMBER', '13800000001')
   const phoneNumber = `${phone.slice(0, 3)}****${phone.slice(-4)}`

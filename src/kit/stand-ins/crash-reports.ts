@@ -23,14 +23,14 @@ declare module '../plugins' {
   }
 }
 
-const taken = (...args: [...unknown[], Done]) => (args.at(-1) as Done)({ success: true })
+const succeed = (...args: [...unknown[], Done]) => (args.at(-1) as Done)({ success: true })
 
-/** Sends nothing anywhere; tests read what came in among the recorded calls. */
+/** Sends nothing. Tests read the recorded calls. */
 export const crashReports = (): CrashPlugin => ({
-  init: taken,
-  setUserId: taken,
-  setAppInfo: taken,
+  init: succeed,
+  setUserId: succeed,
+  setAppInfo: succeed,
   log: () => {},
-  reportCaughtException: taken,
-  putUserData: taken,
+  reportCaughtException: succeed,
+  putUserData: succeed,
 })

@@ -1,6 +1,6 @@
 import { info } from '../system'
 
-/** Modules that know the advertising identifier; each has one of the methods, which answers or returns it. */
+/** Modules that return the advertising identifier. Each has one of these methods, which calls back or returns it. */
 export type IdentifierModule = Partial<
   Record<'getOAID' | 'getOaid' | 'getOaId' | 'getDeviceOAID', (answer: (value: unknown) => void) => unknown>
 >

@@ -14,7 +14,7 @@ standIn('picture-selector', pictureSelector)
 standIn('native-upload-engine', uploadEngine)
 standIn('UniConfirmDialogModule', confirmDialog)
 
-// These only play what a phone or a service vouches for: in production a missing plugin is missing.
+// Simulated fingerprint, carrier, push …: left out of production builds, where a missing plugin is missing.
 if (__STAND_INS__) {
   standIn('biometric-auth', biometricAuth)
   standIn('Tencent-Login', carrierLogin)

@@ -1,9 +1,9 @@
-import { whileAway } from '../app'
+import { whileAppHidden } from '../app'
 import { files } from '../files'
 import type { ChooserOptions, ChosenFile, Crop, MediaKind } from '../media'
 import { choose, openChooser, PICKED } from '../media/chooser'
 
-/** Phones answer in many forms: lists, their JSON texts, one bare path. */
+/** Phones answer with a list, with its JSON text or with a single path. */
 type Answer = (answer: unknown) => void
 
 export interface MediaPickOptions {
@@ -20,12 +20,12 @@ export interface PictureSelectorPlugin {
   openCameraForVideo(answer: Answer): void
   openSinglePhoto(answer: Answer): void
   openMultiplePhoto(count: number, answer: Answer): void
-  /** Android: count, whether photos and videos may come together, answer; iOS: count, answer. */
+  /** Android: count, whether photos and videos can be mixed, answer. iOS: count, answer. */
   openVideoAndImage(count: number, ...rest: [isMixed: boolean, answer: Answer] | [answer: Answer]): void
   openUnifiedCamera?(answer: Answer): void
   openMedia?(options: MediaPickOptions, answer: Answer): void
   openFiles?(count: number, mode: string, answer: Answer): void
-  /** Whether the person left the app while the last picker was open. */
+  /** Whether the user left the app while the last picker was open. */
   consumeDidBackgroundDuringPicker?(answer: Answer): void
 }
 
@@ -35,15 +35,15 @@ declare module '../plugins' {
   }
 }
 
-/** Nothing chosen is an empty list. Without mixing the first file decides the kind. */
+/** Returns an empty list if nothing was chosen. Without `isMixed` the first file decides the kind. */
 async function pickMedia(options: ChooserOptions, isMixed = true): Promise<ChosenFile[]> {
   const chosen = await choose('pickMedia', options).catch(() => [])
   return isMixed ? chosen : chosen.filter(({ kind }) => kind === chosen[0]!.kind)
 }
 
-/** Files of any kind, copied into the app's own folder. */
+/** Lets the user choose files of any kind and copies them into the app's folder. */
 async function pickFiles(count: number) {
-  const chosen = await whileAway(() => openChooser('', count > 1))
+  const chosen = await whileAppHidden(() => openChooser('', count > 1))
   return Promise.all(
     chosen.slice(0, count).map(async (file) => {
       const path = await files.add(PICKED, file)
@@ -68,12 +68,12 @@ export const pictureSelector = (): PictureSelectorPlugin => ({
   async openMedia({ count, mediaType, sourceType = [], allowMixedSelection, crop }, answer) {
     const source = sourceType.length === 1 ? sourceType[0] : undefined
     const chosen = await pickMedia({ count, kinds: mediaType, source, crop }, allowMixedSelection)
-    const entries = chosen.map(({ path, kind, thumbnail = path, name, mimeType, size }) => ({
+    const entries = chosen.map(({ path, kind, cover = path, name, mimeType, size }) => ({
       path,
       tempFilePath: path,
       mediaType: kind,
-      thumbUrl: thumbnail,
-      thumbTempFilePath: thumbnail,
+      thumbUrl: cover,
+      thumbTempFilePath: cover,
       name,
       mimeType,
       size,

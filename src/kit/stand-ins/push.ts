@@ -1,11 +1,11 @@
-import { offerRaise } from '../controls'
-import { shielded } from '../errors'
+import { registerTestEvent } from '../controls'
+import { runAndReport } from '../errors'
 import { setting } from '../settings'
 import { info } from '../system'
 
 export interface PushPluginEvent {
   type: 'token' | 'message' | 'click'
-  /** Of a token {`deviceToken`}, else the message with its `custom` {`action`, `params`}. */
+  /** {`deviceToken`} for "token", otherwise the message with its `custom` {`action`, `params`}. */
   data: unknown
 }
 
@@ -26,10 +26,12 @@ declare module '../plugins' {
   }
 }
 
-/** No message comes by itself; a test sends one with `controls.raise('push', { type: 'click', data })`. */
+/** Sends no messages by itself. Tests send one with `controls.raise('push', { type: 'click', data })`. */
 export function push(): PushPlugin {
   const listeners = new Set<(event: PushPluginEvent) => void>()
-  offerRaise('push', (event) => listeners.forEach((listener) => shielded(listener, event as PushPluginEvent)))
+  registerTestEvent('push', (event) =>
+    listeners.forEach((listener) => runAndReport(listener, event as PushPluginEvent)),
+  )
   return {
     initSdk: (answer) => answer({ success: true }),
     getDeviceToken: (answer) =>

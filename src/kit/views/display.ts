@@ -1,21 +1,21 @@
 import { readonly, type Ref, ref, watch } from 'vue'
 import { displayAddress } from '../files'
 
-/** Addresses that an element loads as they are; all others are looked up among the app's files. */
-const PLAIN = /^$|^(https?|data|blob):|^\/static\//
+/** Addresses that an element can load directly. All others are looked up in the app's files. */
+const DIRECT = /^$|^(https?|data|blob):|^\/static\//
 
-/** What an element can load for an address of any form: empty while it is looked up, `missing` when there is none. */
-export function useDisplayAddress(source: () => string, missing = () => {}): Readonly<Ref<string>> {
+/** Turns any address into one an element can load; '' while it is looked up. `onMissing` runs if there is none. */
+export function useDisplayAddress(source: () => string, onMissing = () => {}): Readonly<Ref<string>> {
   const address = ref('')
   watch(
     source,
-    async (asked) => {
-      address.value = PLAIN.test(asked) ? asked : ''
-      if (address.value === asked) return
-      const found = await displayAddress(asked).catch(() => '')
-      if (asked !== source()) return
+    async (requested) => {
+      address.value = DIRECT.test(requested) ? requested : ''
+      if (address.value === requested) return
+      const found = await displayAddress(requested).catch(() => '')
+      if (requested !== source()) return
       address.value = found
-      if (!found) missing()
+      if (!found) onMissing()
     },
     { immediate: true },
   )

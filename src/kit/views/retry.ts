@@ -1,12 +1,12 @@
 import { ref } from 'vue'
 import { onAppShow } from '../app'
 
-/** Grows whenever pictures that failed are worth another try. */
-export const pictureTries = ref(0)
-export const retryPictures = (): void => void pictureTries.value++
+/** Increases when failed pictures should be loaded again. */
+export const pictureRetries = ref(0)
+export const retryPictures = (): void => void pictureRetries.value++
 
-/** The first requests after the network says that it is back often fail still. In ms. */
-const TRIES_ONLINE = [0, 1000, 5000]
+/** Times after the network has returned, in ms: the first requests often still fail. */
+const RETRY_TIMES = [0, 1000, 5000]
 
-window.addEventListener('online', () => TRIES_ONLINE.forEach((delay) => setTimeout(retryPictures, delay)))
+window.addEventListener('online', () => RETRY_TIMES.forEach((delay) => setTimeout(retryPictures, delay)))
 onAppShow(retryPictures)

@@ -1,18 +1,18 @@
 import { afterEach, expect, test } from 'vitest'
 import { pause } from '../pause'
-import { sanitized } from './sanitize'
+import { sanitize } from './sanitize'
 
 const spy = window as { hit?: string[] }
 afterEach(() => delete spy.hit)
 
 function shown(html: string): string {
   const box = document.createElement('div')
-  box.append(sanitized(html))
+  box.append(sanitize(html))
   document.body.append(box)
   return box.innerHTML
 }
 
-test('plain text elements, pictures and their modest styles stay', () => {
+test('text elements, pictures and their harmless styles stay', () => {
   const html =
     '<h2>春</h2><p style="color: red; text-align: center;">你<b>好</b><br>&lt;b&gt;</p><img alt="照片" src="https://example.com/a.jpg">'
   const [heading, rest] = shown(html).split('</h2>')
@@ -21,7 +21,7 @@ test('plain text elements, pictures and their modest styles stay', () => {
   expect(rest).toContain('src="https://example.com/a.jpg"')
 })
 
-test('nothing foreign runs, loads, covers the app or leads away', async () => {
+test('HTML from outside runs nothing, loads nothing, covers nothing and has no links', async () => {
   spy.hit = []
   const attacks = [
     '<img src=x onerror="hit.push(1)">',

@@ -1,11 +1,11 @@
-/** What markup from outside may hold. Everything else is left out, its text stays. */
+/** Allowed elements. Others are removed, but their text stays. */
 const ELEMENTS = new Set(
   'p div span br hr b strong i em u s del sub sup small h1 h2 h3 h4 h5 h6 ul ol li blockquote pre code img'.split(
     ' ',
   ),
 )
-/** Elements whose text is not for readers. */
-const SILENT = new Set(
+/** Elements removed together with their text. */
+const REMOVED = new Set(
   'script style template noscript iframe object embed svg math title textarea select button audio video'.split(
     ' ',
   ),
@@ -21,23 +21,23 @@ const STYLES = [
 const PICTURE = /^(https?:|data:image\/(png|jpe?g|gif|webp);|blob:|\/static\/)/i
 
 /**
- * Builds the allowed elements anew: no scripts, handlers, frames, forms, links, nor anything that could lie over the
- * app. The parser's document is inert, so nothing in the markup runs or loads on the way.
+ * Copies only allowed elements: no scripts, handlers, frames, forms or links, and nothing that could cover the app.
+ * Nothing in the HTML runs or loads meanwhile, because the parser's document is inactive.
  */
-export function sanitized(html: string): DocumentFragment {
+export function sanitize(html: string): DocumentFragment {
   const result = document.createDocumentFragment()
-  result.append(...[...new DOMParser().parseFromString(html, 'text/html').body.childNodes].flatMap(rebuilt))
+  result.append(...[...new DOMParser().parseFromString(html, 'text/html').body.childNodes].flatMap(rebuild))
   return result
 }
 
-function rebuilt(node: Node): Node[] {
+function rebuild(node: Node): Node[] {
   if (node instanceof Text || node.nodeType === Node.TEXT_NODE)
     return [document.createTextNode(node.nodeValue ?? '')]
   if (node.nodeType !== Node.ELEMENT_NODE) return []
   const source = node as HTMLElement
   const name = source.localName
-  if (SILENT.has(name)) return []
-  const children = [...source.childNodes].flatMap(rebuilt)
+  if (REMOVED.has(name)) return []
+  const children = [...source.childNodes].flatMap(rebuild)
   if (!ELEMENTS.has(name)) return children
 
   const element = document.createElement(name)

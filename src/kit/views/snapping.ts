@@ -1,28 +1,25 @@
 import { onBeforeUnmount, onMounted, type Ref } from 'vue'
 
-/** A strip that rests this long, in ms, has come to its stop. */
-const REST = 120
+/** A strip that hasn't scrolled for this time, in ms, has stopped. */
+const STOP_DELAY = 120
 
 interface SnappingOptions {
   axis: 'x' | 'y'
   index: () => number
   changed: (index: number) => void
-  /** A tap elsewhere, as on "确定", stops the turning strip and takes the cell in front. */
+  /** A tap elsewhere, such as on "确定", stops the strip and chooses the cell in front. */
   stopsAtTap?: boolean
 }
 
-/**
- * Keeps a strip of equal cells, which snaps to them by its style, and the index of the cell in front in step. The
- * strip itself scrolls, so it follows the finger without any script.
- */
+/** Syncs a scroll-snap strip with the index of the cell in front. */
 export function useSnapping(
   strip: Readonly<Ref<HTMLElement | null>>,
   { axis, index, changed, stopsAtTap = false }: SnappingOptions,
 ) {
   const [start, length] = axis === 'x' ? (['left', 'width'] as const) : (['top', 'height'] as const)
-  let rest: ReturnType<typeof setTimeout> | undefined
-  /** It moves to the cell that the model names, not with a finger. */
-  let isLed = false
+  let stopTimer: ReturnType<typeof setTimeout> | undefined
+  /** Scrolling by program, not by finger. */
+  let isAutoScrolling = false
 
   const cellLength = () => strip.value?.firstElementChild?.getBoundingClientRect()[length] ?? 0
   const inFront = () => {
@@ -32,31 +29,31 @@ export function useSnapping(
 
   function show(isAnimated: boolean, cell = index()): void {
     if (!cellLength()) return
-    isLed = isAnimated
+    isAutoScrolling = isAnimated
     strip.value!.scrollTo({ [start]: cell * cellLength(), behavior: isAnimated ? 'smooth' : 'instant' })
   }
 
-  function take(): void {
-    clearTimeout(rest)
-    rest = undefined
-    isLed = false
+  function chooseCellInFront(): void {
+    clearTimeout(stopTimer)
+    stopTimer = undefined
+    isAutoScrolling = false
     if (cellLength() && inFront() !== index()) changed(inFront())
   }
 
   function onScrollPassive(): void {
-    clearTimeout(rest)
-    rest = setTimeout(take, REST)
+    clearTimeout(stopTimer)
+    stopTimer = setTimeout(chooseCellInFront, STOP_DELAY)
   }
 
   function onPress({ target }: Event): void {
-    if (strip.value!.contains(target as Node)) isLed = false
-    else if (rest !== undefined && !isLed) {
-      take()
+    if (strip.value!.contains(target as Node)) isAutoScrolling = false
+    else if (stopTimer !== undefined && !isAutoScrolling) {
+      chooseCellInFront()
       show(true, inFront())
     }
   }
 
-  // Tells also of the first layout, and of a strip that was hidden.
+  // Also fires at the first layout and when a hidden strip appears.
   const size = new ResizeObserver(() => show(false))
   onMounted(() => {
     size.observe(strip.value!)
@@ -64,7 +61,7 @@ export function useSnapping(
   })
   onBeforeUnmount(() => {
     window.removeEventListener('pointerdown', onPress, { capture: true })
-    clearTimeout(rest)
+    clearTimeout(stopTimer)
     size.disconnect()
   })
   return { show, onScrollPassive }

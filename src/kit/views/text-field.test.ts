@@ -44,17 +44,17 @@ const ime = {
 }
 
 test.each([
-  ['a host that takes blanks out', {}, (typed: string) => typed.replaceAll(' ', ''), '1 3 8', '138'],
-  ['a host that keeps what it had', {}, () => 'kept', 'abc', 'kept'],
+  ['a parent that removes blanks', {}, (typed: string) => typed.replaceAll(' ', ''), '1 3 8', '138'],
+  ['a parent that keeps its text', {}, () => 'kept', 'abc', 'kept'],
   ['a keypad without letters', { type: 'number' }, undefined, '1a3.8', '138'],
-])('%s rules the field', async (_, props, change, typed, expected) => {
+])('%s decides what the field shows', async (_, props, change, typed, expected) => {
   await open(props, change)
   await userEvent.type(field, typed)
   expect(text.value).toBe(expected)
   expect(field.value).toBe(expected)
 })
 
-test('the length counts UTF-16 units, halves no character and spares what the program sets', async () => {
+test('the length counts UTF-16 units, splits no character and does not limit text set by the program', async () => {
   await open({ maxlength: 5 })
   await ime.commit('😀😀😀')
   expect(text.value).toBe('😀😀')
@@ -63,7 +63,7 @@ test('the length counts UTF-16 units, halves no character and spares what the pr
   expect(field.value).toBe('longer')
 })
 
-test('a pasted number loses its blanks before it is cut to length', async () => {
+test('a pasted number loses its blanks before it is shortened', async () => {
   await open({ type: 'number', maxlength: 11 })
   const source = document.body.appendChild(document.createElement('input'))
   source.value = '138 0013 8000'
@@ -74,14 +74,14 @@ test('a pasted number loses its blanks before it is cut to length', async () => 
   expect([text.value, field.value]).toEqual(['13800138000', '13800138000'])
 })
 
-test('the caret stays where it was when the host changes the text', async () => {
+test('the caret stays in place when the parent changes the text', async () => {
   await open({}, (typed) => typed.toUpperCase(), 'AD')
   field.setSelectionRange(1, 1)
   await userEvent.keyboard('bc')
   expect(field.value).toBe('ABCD')
 })
 
-test('composed words are known while they are typed, and ruled when they are done', async () => {
+test('text is in the model while it is composed, and cleaned afterwards', async () => {
   await open({ maxlength: 3 }, (typed) => typed.replaceAll('坏', ''))
   await ime.compose('ni')
   await ime.compose('ni hao')
@@ -98,12 +98,9 @@ test('composed words are known while they are typed, and ruled when they are don
   expect(text.value).toBe('你好世')
 })
 
-test.each([InputField, TextArea])(
-  'the confirm key tells the text and takes the keyboard away',
-  async (view) => {
-    await open({ confirmType: 'search' }, undefined, '搜索', view)
-    await userEvent.keyboard('{Enter}')
-    expect(confirmed.value).toEqual(['搜索'])
-    expect(document.activeElement).not.toBe(field)
-  },
-)
+test.each([InputField, TextArea])('the confirm key emits the text and hides the keyboard', async (view) => {
+  await open({ confirmType: 'search' }, undefined, '搜索', view)
+  await userEvent.keyboard('{Enter}')
+  expect(confirmed.value).toEqual(['搜索'])
+  expect(document.activeElement).not.toBe(field)
+})

@@ -1,22 +1,21 @@
 import { nextTick, onMounted, type Ref, watch } from 'vue'
 
-/** The label of the keyboard's confirm key. All but "next" and "send" take the keyboard away. */
+/** The label of the keyboard's confirm key. All except "next" and "send" hide the keyboard. */
 export type ConfirmKey = 'done' | 'search' | 'go' | 'next' | 'send'
 
 interface TextFieldOptions {
-  /** Each change gives the field the focus or takes it. */
+  /** Every change sets or removes the focus. */
   isFocused: () => boolean
-  /** What remains of typed text. */
+  /** Removes forbidden characters from typed text. */
   clean?: (typed: string) => string
-  /** Without one the key breaks the line. */
+  /** Without it the key adds a line break. */
   confirmKey: () => ConfirmKey | undefined
   confirm: (text: string) => void
 }
 
 /**
- * Keeps a field and its model in step. What is typed reaches the model at once, also words that an input method is
- * still composing: a tap on "save" does not end them. What the host makes of it reaches the field at once too, but
- * never disturbs the composing. The caret keeps its distance from the end.
+ * Syncs field and model. Text that an input method is still composing counts too, because "save" may be tapped first.
+ * If the parent changes the text, the field shows it after composing. The caret keeps its distance from the end.
  */
 export function useTextField(
   element: Readonly<Ref<HTMLInputElement | HTMLTextAreaElement | null>>,
@@ -25,7 +24,7 @@ export function useTextField(
 ) {
   let isComposing = false
 
-  function show(): void {
+  function showModel(): void {
     const field = element.value
     if (!field || isComposing || field.value === model.value) return
     const behind = field.value.length - (field.selectionEnd ?? 0)
@@ -35,25 +34,25 @@ export function useTextField(
     field.setSelectionRange(caret, caret)
   }
 
-  async function take(): Promise<void> {
+  async function readField(): Promise<void> {
     const typed = element.value!.value
     model.value = isComposing ? typed : clean(typed)
     await nextTick()
-    show()
+    showModel()
   }
 
   const focus = () => element.value?.focus({ preventScroll: true })
   const blur = () => element.value?.blur()
 
-  watch(model, show, { flush: 'post' })
+  watch(model, showModel, { flush: 'post' })
   watch(isFocused, (isOn) => (isOn ? focus() : blur()), { flush: 'post' })
   onMounted(() => {
-    show()
+    showModel()
     if (isFocused()) focus()
   })
 
-  /** What is inserted at once is cleaned first: the field's own `maxlength` would cut "138 0013 8000" before. */
-  function cleanInserted(event: Event): void {
+  /** Clean pasted text first, or `maxlength` cuts "138 0013 8000" too early. */
+  function cleanPasted(event: Event): void {
     const { data, cancelable } = event as InputEvent
     if (!data || !cancelable || isComposing || clean(data) === data) return
     event.preventDefault()
@@ -61,14 +60,14 @@ export function useTextField(
   }
 
   const listeners = {
-    onBeforeinput: cleanInserted,
-    onInput: take,
+    onBeforeinput: cleanPasted,
+    onInput: readField,
     onCompositionstart: () => {
       isComposing = true
     },
     onCompositionend: () => {
       isComposing = false
-      return take()
+      return readField()
     },
     onKeydown: (event: KeyboardEvent) => {
       const key = confirmKey()

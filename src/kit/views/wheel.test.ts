@@ -3,7 +3,7 @@ import { createApp, h, nextTick, ref } from 'vue'
 import { pause } from '../pause'
 import WheelPicker from './WheelPicker.vue'
 
-test('a tap on "确定" takes the row in front of a wheel that turns, and the row that was tapped', async () => {
+test('a tap on "确定" chooses the front row of a turning wheel, and a tapped row stays chosen', async () => {
   const chosen = ref<readonly number[]>([0])
   const confirmed: number[] = []
   const columns = [Array.from({ length: 30 }, (_, row) => String(row))]

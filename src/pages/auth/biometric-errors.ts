@@ -1,4 +1,4 @@
-/** What a failed biometric prompt means. Negative codes are those of iOS, small ones those of Android. */
+/** Meaning of a failed biometric prompt. Negative codes are from iOS, small ones from Android. */
 interface Kind {
   codes: number[]
   words: string[]
@@ -12,7 +12,7 @@ const lockout: Kind = {
 const unavailable: Kind = {
   codes: [-6, -7, 1, 11, 12, 15],
   words: [
-    // The phone brings no biometrics, or they answer nothing.
+    // The phone has no biometrics, or the plugin didn't answer.
     '插件未加载',
     'not available',
     'unavailable',

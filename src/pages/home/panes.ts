@@ -2,12 +2,12 @@ import { type Component, h } from 'vue'
 import EmptyMinimalState from '@/components/list/EmptyMinimalState.vue'
 import type { HomeTabKey } from '@/hooks/useTabLifecycle'
 
-/** What the home page asks of its panes; each exposes what it has. */
+/** Functions that a tab can expose for the home page. */
 export interface Pane {
-  /** Called after every switch to the pane. */
+  /** Called after every change to the tab. */
   resetRefreshState?: () => void | Promise<void>
   refreshProfileInfo?: () => unknown
-  /** The tag under which a new moment is filed. */
+  /** The tag for a new moment. */
   getCurrentCategoryId?: () => string
   getCurrentCategoryContext?: () => { categoryId?: string; categorySource?: string }
   getIsPrivateMode?: () => boolean
@@ -17,7 +17,7 @@ const files = import.meta.glob<Component>(['./components/*/index.vue', '../user/
   import: 'default',
 })
 
-/** Where each pane lies, and what is said until it is there. */
+/** The file of each tab, and the text shown while the file doesn't exist. */
 const PANES: Record<HomeTabKey, [file: string, text: string]> = {
   moment: ['./components/moment/index.vue', '记下你的故事，让回忆不被淡忘'],
   keyDay: ['./components/key-day-v3/index.vue', '重要的日子，不该被时间遗忘'],

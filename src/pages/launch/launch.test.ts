@@ -25,13 +25,13 @@ beforeEach(() => {
 
 const hasCarrierPage = () =>
   controls.records('call').some(({ name }) => name === 'Tencent-Login.startLogin') && 'carrier'
-const place = () => {
+const currentRoute = () => {
   const { route, query } = pageList().at(-1)!
   return hasCarrierPage() || [route, query.from].filter(Boolean).join(' from ')
 }
 
 const consent = { 'varnel:privacy:consent': 'true' }
-/** Numbers are times, so many ms ago. */
+/** Numbers are times, in ms ago. */
 const guarded = { 'varnel:logout:restart_guard_at': 1000 }
 const routed = { 'varnel:startup:routing_at': 2700 }
 const noLock = { 'varnel:settings:background_auth_enabled': 'false' }
@@ -42,16 +42,16 @@ const wordless = { answer: undefined }
 
 // prettier-ignore
 const cases = [
-  // who                      what is stored                        pre-login  taps           leads to
+  // who                      stored values                         pre-login  tap            opens
   ['a newcomer',              {},                                    ready,    '同意并继续',  'carrier'],
   ['a newcomer without SIM',  {},                                    refused,  '同意并继续',  PHONE],
   ['a newcomer, slow net',    {},                                    late,     '同意并继续',  PHONE],
   ['a newcomer, odd carrier', {},                                    wordless, '同意并继续',  PHONE],
   ['a known phone',           consent,                               ready,    '进入Mivra',   'carrier'],
-  ['somebody impatient',      consent,                               late,     '进入Mivra',   PHONE],
+  ['an impatient user',        consent,                               late,     '进入Mivra',   PHONE],
   ['a user',                  { token: 'x' },                        ready,    '',            LOCK],
   ['a user without lock',     { token: 'x', ...noLock },             ready,    '',            HOME],
-  ['a user the App let down', { token: 'x', ...routed },             ready,    '',            LOCK],
+  ['a user, failed routing',  { token: 'x', ...routed },             ready,    '',            LOCK],
   ['a user just signed out',  { token: 'x', ...consent, ...guarded }, refused, '进入Mivra',   PHONE],
 ] as const
 
@@ -66,23 +66,23 @@ test.each(cases)('%s', async (_, given: Record<string, string | number>, preLogi
   await open(`/${START}`)
   await pause(50)
   tap(button)
-  await expect.poll(place, { timeout: 4000 }).toBe(destination)
+  await expect.poll(currentRoute, { timeout: 4000 }).toBe(destination)
 })
 
-test('a carrier whose page never opens bars nobody', async () => {
+test('if the page of the carrier never opens, the next tap leads on', async () => {
   await open(`/${START}`)
   tap('同意并继续')
-  await expect.poll(place).toBe('carrier')
+  await expect.poll(currentRoute).toBe('carrier')
   controls.forget()
-  const tapAgain = () => (tap('进入Mivra'), place())
+  const tapAgain = () => (tap('进入Mivra'), currentRoute())
   await expect.poll(tapAgain, { timeout: 5000 }).toBe(PHONE)
 })
 
-test('a launch page that was replaced leads nowhere any more', async () => {
+test('a replaced launch page opens nothing', async () => {
   controls.set('Tencent-Login.preLogin', { delay: 100 })
   await open(`/${START}`)
   tap('同意并继续')
   await open(`/${HOME}`)
   await pause(200)
-  expect(place()).toBe(HOME)
+  expect(currentRoute()).toBe(HOME)
 })

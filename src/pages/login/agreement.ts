@@ -1,6 +1,6 @@
 import { guardedNavigateTo, type PageUrl } from '@/utils/navigation'
 
-/** The line of links under which people sign in, in the order in which they are drawn. */
+/** The links below the sign-in form, in their order. */
 export const protocolLinks = [{ text: '《用户协议》' }, { text: '和' }, { text: '《隐私政策》' }]
 
 const pages: (PageUrl | undefined)[] = [

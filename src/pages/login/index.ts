@@ -1,3 +1,3 @@
-/** What the launch page shares with the pages of sign-in. */
+/** Used by the launch page. */
 export { openProtocol } from './agreement'
 export { useOneClick } from './hooks/useOneClick'

@@ -4,10 +4,10 @@ import { controls } from '@/kit/controls'
 import type { CarrierLoginPlugin, CarrierStep } from '@/kit/stand-ins/carrier-login'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
-import { open, place, runPages, service, toasts } from '@/testing/pages'
+import { currentRoute, open, runPages, service, toasts } from '@/testing/pages'
 import { useOneClick } from './hooks/useOneClick'
 
-/** A carrier that answers as the case tells. */
+/** A carrier whose answers each test sets. */
 let answer: (...steps: Parameters<CarrierLoginPlugin['startLogin']>) => void
 const carrier: CarrierLoginPlugin = {
   init: (_, done) => done({ success: true }),
@@ -48,17 +48,17 @@ const cases: [string, 'page' | 'login' | 'other', CarrierStep, typeof service.an
   // refused by            callback  its answer                            services  toasts                            ends at
   ['the network',          'page',   { code: 1, result: unstable },        {},       [UNSUPPORTED],                    PHONE],
   ['the carrier',          'page',   { code: 1, result: FORTY },           {},       [FORTY],                          PHONE],
-  ['a talkative carrier',  'page',   { code: 1, result: `${FORTY}。` },    {},       [UNSUPPORTED],                    PHONE],
-  ['nobody said why',      'login',  { code: 7 },                          {},       [UNSUPPORTED],                    PHONE],
-  ['the person',           'login',  { code: 1011 },                       {},       [],                               PHONE],
-  ['a wish for SMS',       'other',  { code: 9001 },                       {},       [],                               PHONE],
+  ['a long message',       'page',    { code: 1, result: `${FORTY}。` },    {},       [UNSUPPORTED],                    PHONE],
+  ['an error code alone',  'login',  { code: 7 },                          {},       [UNSUPPORTED],                    PHONE],
+  ['the user',             'login',  { code: 1011 },                       {},       [],                               PHONE],
+  ['the choice of SMS',    'other',  { code: 9001 },                       {},       [],                               PHONE],
   ['the service',          'login',  proven,                               {},       [],                               'host'],
   ['an empty answer',      'login',  proven, { quick_login: {} },                    ['登录失败，请重试'],             'host'],
   ['a missing profile',    'login',  proven, { ...signedIn, profile: undefined },    ['登录成功', '登录异常，请重试'], 'host'],
   ['nobody',               'login',  proven, signedIn,                               ['登录成功'],                     LOCK],
 ]
 
-test.each(cases)('one-tap sign-in refused by %s', async (_, callback, step, services, told, end) => {
+test.each(cases)('one-tap sign-in refused by %s', async (_, callback, step, services, messages, end) => {
   service.answers = services
   answer = (page, login, other) => {
     if (callback !== 'page') page({ code: 1000 })
@@ -66,11 +66,11 @@ test.each(cases)('one-tap sign-in refused by %s', async (_, callback, step, serv
     login({ code: 1011 })
   }
   await signIn(true)
-  await expect.poll(place).toBe(end)
-  expect(toasts()).toEqual(told)
+  await expect.poll(currentRoute).toBe(end)
+  expect(toasts()).toEqual(messages)
 })
 
-test('an answer that comes after its page has gone changes nothing', async () => {
+test('an answer after its page was closed changes nothing', async () => {
   let late = () => {}
   answer = (_, login) => (late = () => login({ code: 1011 }))
   const done = signIn(true)
@@ -80,5 +80,5 @@ test('an answer that comes after its page has gone changes nothing', async () =>
   await open(`/${LOCK}`)
   late()
   await done
-  expect([place(), ...toasts()]).toEqual([LOCK])
+  expect([currentRoute(), ...toasts()]).toEqual([LOCK])
 })

@@ -3,7 +3,7 @@ import { controls } from '@/kit/controls'
 import { navigateBack, navigateTo } from '@/kit/pages'
 import { pause } from '@/kit/pause'
 import { useUserStore } from '@/store/modules/user'
-import { open, place, runPages, service, tap, toasts, type } from '@/testing/pages'
+import { currentRoute, open, runPages, service, tap, toasts, type } from '@/testing/pages'
 import CodePage from './code.vue'
 import PhonePage from './phone.vue'
 
@@ -27,32 +27,32 @@ test('two taps send one code and open one page', async () => {
   await expect.poll(() => document.querySelector('[role=dialog]')).toBeTruthy()
   tap('同意并登录')
   tap('获取验证码')
-  await expect.poll(place).toBe(CODE)
+  await expect.poll(currentRoute).toBe(CODE)
   expect(service.calls).toEqual(['send'])
   expect(toasts()).toEqual(['验证码已发送'])
 })
 
-test('a full code goes out once, and again only after the entry was shorter', async () => {
+test('a full code is sent once, and again only after it was changed', async () => {
   await open(`/${CODE}?phone=13800138000`)
   for (const entry of ['12', '1234', '1234', '123']) await type(entry)
   expect(service.calls).toEqual(['login'])
   service.answers = { login: { access_token: 'token' }, profile: {} }
   await type('1234')
-  await expect.poll(place).toBe(LOCK)
+  await expect.poll(currentRoute).toBe(LOCK)
   expect(service.calls).toEqual(['login', 'login', 'profile'])
 })
 
-test('a finger that rests on any box meets the field, which offers to paste', async () => {
+test('a long press on any box reaches the field, which offers paste', async () => {
   await open(`/${CODE}?phone=13800138000`)
-  const met = () =>
+  const elementsAtBoxes = () =>
     [...document.querySelectorAll('.box')].map((box) => {
       const { x, y } = box.getBoundingClientRect()
       return document.elementFromPoint(x + 5, y + 5)?.tagName
     })
-  await expect.poll(met).toEqual(['INPUT', 'INPUT', 'INPUT', 'INPUT'])
+  await expect.poll(elementsAtBoxes).toEqual(['INPUT', 'INPUT', 'INPUT', 'INPUT'])
 })
 
-test('whoever goes back while he is being signed in stays where he went, signed out', async () => {
+test('going back during a sign-in cancels it', async () => {
   service.answers = { login: { access_token: 'token' } }
   service.delay = 100
   await open(`/${LOCK}`)
@@ -60,5 +60,5 @@ test('whoever goes back while he is being signed in stays where he went, signed 
   await type('1234')
   await new Promise<void>((complete) => navigateBack({ complete }))
   await pause(200)
-  expect([place(), useUserStore().token, ...toasts()]).toEqual([LOCK, ''])
+  expect([currentRoute(), useUserStore().token, ...toasts()]).toEqual([LOCK, ''])
 })

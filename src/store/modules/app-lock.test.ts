@@ -8,7 +8,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-test('the end of one picker does not take the protection of the next', async () => {
+test('the end of one picker does not end the guard of the next', async () => {
   const lock = useAppLockStore()
   await expect(withPickerGuard(() => Promise.reject(new Error('cancelled')))).rejects.toThrow('cancelled')
   vi.advanceTimersByTime(20_000)
@@ -24,7 +24,7 @@ test('the end of one picker does not take the protection of the next', async () 
   expect([lock.isPicking, lock.consumeSkipNextHideClearToken()]).toEqual([false, false])
 })
 
-test('a chooser that opens inside a long guard does not shorten it', async () => {
+test('a picker that opens during a long guard does not shorten it', async () => {
   const lock = useAppLockStore()
   await beginLongPickerGuard(() => {})
   lock.notePickerOpening()

@@ -2,46 +2,46 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { timeWindow } from '@/utils/time-window'
 
-const PICKING = 60_000
-const LONG_PICKING = 600_000
-const SKIPPED_HIDE = 120_000
-const SHORTEST_SKIP = 1000
+const PICKING_TIME = 60_000
+const LONG_PICKING_TIME = 600_000
+const SKIP_TIME = 120_000
+const MIN_SKIP_TIME = 1000
 const CLEAR_DELAY = 30_000
 
-/** The moments in which the app goes to the background by its own doing, so that neither lock nor vault reacts. */
+/** Marks when the app itself opened a picker or prompt: the return isn't locked then, and the vault stays open. */
 export const useAppLockStore = defineStore('app-lock', () => {
   const isPicking = ref(false)
   const isPermissionPromptActive = ref(false)
-  /** Whether the app is locked. Written by `useAppLock` alone. */
+  /** Whether the app is locked. Only `useAppLock` changes it. */
   const isResumeAuthActive = ref(false)
-  const skippedHide = timeWindow(SKIPPED_HIDE)
-  const picking = timeWindow(PICKING)
+  const skipWindow = timeWindow(SKIP_TIME)
+  const pickingWindow = timeWindow(PICKING_TIME)
   let pickingTimer: ReturnType<typeof setTimeout> | undefined
 
-  /** Ends by itself after `resetAfter`; with 0 it does not. */
-  function setPicking(value: boolean, resetAfter = PICKING): void {
+  /** Ends after `resetAfter` ms; never if that is 0. */
+  function setPicking(value: boolean, resetAfter = PICKING_TIME): void {
     clearTimeout(pickingTimer)
     isPicking.value = value
-    picking.open(resetAfter > 0 ? resetAfter : Infinity)
+    pickingWindow.open(resetAfter > 0 ? resetAfter : Infinity)
     if (value && resetAfter > 0) pickingTimer = setTimeout(() => (isPicking.value = false), resetAfter)
   }
 
-  /** Not by the timer above: it sleeps while the phone holds the app in the background. */
-  const isPickerTrip = () => isPicking.value && picking.isOpen()
+  /** Doesn't rely on the timer above, which stops while the app is in the background. */
+  const isPickerTrip = () => isPicking.value && pickingWindow.isOpen()
 
-  /** A system chooser opens: a guard that runs longer than its own time stays as it is. */
+  /** Called before a system picker opens. Doesn't shorten a longer guard. */
   function notePickerOpening(): void {
-    if (!isPicking.value || picking.timeLeft() < PICKING) setPicking(true)
+    if (!isPicking.value || pickingWindow.timeLeft() < PICKING_TIME) setPicking(true)
   }
 
-  function markSkipNextHideClearToken(duration = SKIPPED_HIDE): void {
-    skippedHide.open(Math.max(SHORTEST_SKIP, Number(duration) || SKIPPED_HIDE))
+  function markSkipNextHideClearToken(duration = SKIP_TIME): void {
+    skipWindow.open(Math.max(MIN_SKIP_TIME, Number(duration) || SKIP_TIME))
   }
 
   function consumeSkipNextHideClearToken(): boolean {
-    const isAhead = skippedHide.isOpen()
-    skippedHide.close()
-    return isAhead
+    const wasOpen = skipWindow.isOpen()
+    skipWindow.close()
+    return wasOpen
   }
 
   return {
@@ -54,7 +54,7 @@ export const useAppLockStore = defineStore('app-lock', () => {
     setPermissionPromptActive: (value: boolean) => void (isPermissionPromptActive.value = value),
     setResumeAuthActive: (value: boolean) => void (isResumeAuthActive.value = value),
     markSkipNextHideClearToken,
-    clearSkipNextHideClearToken: skippedHide.close,
+    clearSkipNextHideClearToken: skipWindow.close,
     consumeSkipNextHideClearToken,
   }
 })
@@ -68,7 +68,7 @@ function beginGuard(pickingTime?: number): void {
   lock.markSkipNextHideClearToken()
 }
 
-/** Wraps a picker; its protection outlasts it a little, for the way back. */
+/** Runs a picker. The guard stays on for a while after it, for the return. */
 export async function withPickerGuard<T>(action: () => T | Promise<T>, clearDelay = CLEAR_DELAY): Promise<T> {
   beginGuard()
   try {
@@ -79,16 +79,16 @@ export async function withPickerGuard<T>(action: () => T | Promise<T>, clearDela
   }
 }
 
-/** For a picker whose result takes long to handle: the caller ends the guard himself. */
+/** For a picker whose result takes long to handle: the caller must call `endPickerGuard`. */
 export async function beginLongPickerGuard<T>(
   action: () => T | Promise<T>,
-  pickingTime = LONG_PICKING,
+  pickingTime = LONG_PICKING_TIME,
 ): Promise<T> {
   beginGuard(pickingTime)
   return action()
 }
 
-/** Answers whether a resume check is still owed; it never is. */
+/** Returns whether the return must still be locked, which is never the case. */
 export function endPickerGuard(): false {
   clearTimeout(pendingClear)
   const lock = useAppLockStore()

@@ -5,14 +5,14 @@ import { logger } from '@/kit/log'
 import { storage } from '@/kit/storage'
 import { call } from '@/utils/request'
 
-const KEY = 'encryption_server_public_key'
+const STORAGE_KEY = 'encryption_server_public_key'
 const log = logger('[Encryption]')
 
-/** The server's public key, kept across runs and users. */
+/** The server's public key, stored across runs and users. */
 export const useEncryptionStore = defineStore('encryption', () => {
-  const serverPublicKey = ref(String(storage.get(KEY)))
+  const serverPublicKey = ref(String(storage.get(STORAGE_KEY)))
   const isKeyValid = computed(() => serverPublicKey.value !== '')
-  let running: Promise<boolean> | undefined
+  let fetching: Promise<boolean> | undefined
 
   async function fetchKey(): Promise<boolean> {
     if (!getChannelHeaderValue()) await resolveRuntimeAppChannel()
@@ -23,15 +23,15 @@ export const useEncryptionStore = defineStore('encryption', () => {
       return false
     }
     serverPublicKey.value = data.public_key
-    storage.set(KEY, data.public_key)
+    storage.set(STORAGE_KEY, data.public_key)
     return true
   }
 
-  /** One fetch for everybody who needs the key meanwhile. */
+  /** Calls made while a fetch is running share its result. */
   async function fetchServerPublicKey(isForced = false): Promise<boolean> {
     if (isKeyValid.value && !isForced) return true
-    running ??= fetchKey().finally(() => (running = undefined))
-    return running
+    fetching ??= fetchKey().finally(() => (fetching = undefined))
+    return fetching
   }
 
   return {

@@ -3,7 +3,7 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { bus } from '@/kit/bus'
 
-/** The person's tags in his order, as the service sends them: the first one stands for all moments. */
+/** The user's tags, in the order of the service. The first one stands for all moments. */
 export const useMomentTagStore = defineStore('momentTag', () => {
   const tags = ref<MomentTag[]>([])
 

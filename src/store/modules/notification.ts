@@ -3,7 +3,7 @@ import { ref } from 'vue'
 import { bus } from '@/kit/bus'
 import { call } from '@/utils/request'
 
-/** How many replies the person has not read yet. */
+/** Number of unread replies. */
 export const useNotificationStore = defineStore('notification', () => {
   const unreadCount = ref(0)
 

@@ -14,24 +14,24 @@ export interface SafeVaultItem {
   createdAt: number
 }
 
-const SLOT = '__SAFE_BOX_TOKEN__'
-const HAND_OFF = '__SAFE_BOX_TOKEN_TEMP__'
+const TOKEN_KEY = '__SAFE_BOX_TOKEN__'
+const TEMP_TOKEN_KEY = '__SAFE_BOX_TOKEN_TEMP__'
 const log = logger('[SafeVault]')
 
-/** The vault is open while this holds a token; the request road sends it along with every call. */
-export const getSafeBoxToken = (): string => String(globalData[SLOT] ?? '')
+/** The vault is open while there is a token; every call sends it. */
+export const getSafeBoxToken = (): string => String(globalData[TOKEN_KEY] ?? '')
 
-/** The lock on return already guards the vault then. */
+/** The vault may stay open in the background only if the return is locked. */
 export const shouldKeepSafeBoxTokenInBackground = (): boolean =>
   isBackgroundAuthEnabled() && getSafeBoxToken() !== ''
 
-/** A token handed over through the storage counts once, and only for its time. */
+/** Reads and deletes a token that was left in the storage; '' if it has expired. */
 export function restoreTempSafeBoxToken(): string {
-  const handedOver = storage.get(HAND_OFF)
-  storage.remove(HAND_OFF)
-  if (!handedOver) return ''
+  const stored = storage.get(TEMP_TOKEN_KEY)
+  storage.remove(TEMP_TOKEN_KEY)
+  if (!stored) return ''
   try {
-    const { token = '', expireAt } = JSON.parse(String(handedOver)) as { token?: string; expireAt: number }
+    const { token = '', expireAt } = JSON.parse(String(stored)) as { token?: string; expireAt: number }
     return Date.now() > expireAt ? '' : token
   } catch (error) {
     log.error('Failed to restore temp token:', (error as Error).name)
@@ -47,13 +47,13 @@ export const useSafeVaultStore = defineStore(
 
     function setSafeBoxToken(token: string): void {
       safeBoxToken.value = token
-      globalData[SLOT] = token
+      globalData[TOKEN_KEY] = token
     }
 
     function addVaultItem(item: Partial<SafeVaultItem>): void {
       const now = Date.now()
-      const blank = { title: '', description: '', images: [], category: '' }
-      vaultItems.value.unshift({ ...blank, id: `vault_${now}`, createdAt: now, ...item })
+      const defaults = { title: '', description: '', images: [], category: '' }
+      vaultItems.value.unshift({ ...defaults, id: `vault_${now}`, createdAt: now, ...item })
     }
 
     function updateVaultItem(id: string, fields: Partial<SafeVaultItem>): void {

@@ -10,26 +10,30 @@ const NOW = Date.parse('2031-05-01T08:00:00Z')
 const jwt = (payload: object | string) =>
   `head.${btoa(typeof payload === 'string' ? payload : JSON.stringify(payload)).replace(/=+$/, '')}.signature`
 
-const startProgram = () => createApp({}).use(createStores())
+const restart = () => createApp({}).use(createStores())
 
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW })
-  startProgram()
+  restart()
 })
 afterEach(() => vi.useRealTimers())
 
 test.each([
-  ['a lifetime counts from now, whatever date it names', jwt({ iat: 1000, exp: 4600 }), NOW + 3_600_000],
-  ['an end alone is a date', jwt({ exp: 4600 }), 4_600_000],
-  ['a token that says nothing keeps what is known', jwt({ sub: 'me' }), 5],
-  ['so does one of two parts', 'a.b', 5],
-  ['an unreadable one has no known end', jwt('no json'), 0],
-  ['no token has none either', '', 0],
+  [
+    'with a start and an end, only the lifetime between them counts',
+    jwt({ iat: 1000, exp: 4600 }),
+    NOW + 3_600_000,
+  ],
+  ['an end without a start is a date', jwt({ exp: 4600 }), 4_600_000],
+  ['a token without an end keeps the known one', jwt({ sub: 'me' }), 5],
+  ['so does a token with two parts', 'a.b', 5],
+  ['an unreadable token has no end', jwt('no json'), 0],
+  ['an empty token has no end', '', 0],
 ])('%s', (_, token, expiresAt) => {
   expect(parseTokenExpiry(token, 5)).toBe(expiresAt)
 })
 
-test('a session outlives the program, and a logout leaves nothing of it behind', async () => {
+test('a session survives a restart, and a logout deletes all of it', async () => {
   const user = useUserStore()
   const token = jwt({ iat: 1, exp: 61 })
   user.setTokens(token, 'refresh')
@@ -38,7 +42,7 @@ test('a session outlives the program, and a logout leaves nothing of it behind',
   useSafeVaultStore().addVaultItem({ title: '护照' })
   storage.set('varnelGetUserProfile_7_', { value: {}, expire: NOW })
   await nextTick()
-  startProgram()
+  restart()
   const restored = useUserStore()
   expect([restored.token, restored.refreshToken, restored.userInfo?.username, restored.expiresAt]).toEqual([
     token,

@@ -14,9 +14,9 @@ import { useSafeVaultStore } from './safe-vault'
 
 declare module '@/kit/bus' {
   interface BusEvents {
-    /** A new access token: after a sign-in and after every refresh. */
+    /** A new access token, after a sign-in or a refresh. */
     'user:login-success': void
-    /** Whatever is held for a user and outlives a page must go now. */
+    /** Delete all data of this user that outlives a page. */
     'user:session-ended': void
   }
 }
@@ -40,15 +40,15 @@ export interface UserInfo {
   hobbies?: string[]
 }
 
-/** After so long without an answer the tokens are asked for once more: the service keeps a used one good for a while. */
-const REFRESH_PATIENCE = 15_000
-const IS_VISIBLE = 'varnel:channel:is_visible'
-const INHERIT_MODE = 'varnel:inherit:mode'
-/** Cached answers that name no owner in their keys. */
+/** Then ask again: the answer may be lost, and a used refresh token stays valid for a while. */
+const REFRESH_TIMEOUT = 15_000
+const IS_VISIBLE_KEY = 'varnel:channel:is_visible'
+const INHERIT_MODE_KEY = 'varnel:inherit:mode'
+/** Caches without the user's id in their keys. */
 const PERSONAL_CACHES = ['varnelGetUserProfile_', 'varnelListMoments_']
 const log = logger('[UserStore]')
 
-/** When a token expires on this device's clock; 0 when nobody can tell, `known` when it says nothing. */
+/** When a token expires by this device's clock: 0 if unreadable, `known` if the token names no end. */
 export function parseTokenExpiry(token: string, known = 0): number {
   if (!token) return 0
   const [, payload, signature, ...rest] = token.split('.')
@@ -67,7 +67,7 @@ export function parseTokenExpiry(token: string, known = 0): number {
 const isOfficial = () => EnvConfig.appChannel === 'official'
 
 export function defaultChannelVisibility(): boolean {
-  return isOfficial() || String(storage.get(IS_VISIBLE)) === 'true'
+  return isOfficial() || String(storage.get(IS_VISIBLE_KEY)) === 'true'
 }
 
 export const useUserStore = defineStore(
@@ -77,16 +77,16 @@ export const useUserStore = defineStore(
     const refreshToken = ref('')
     const expiresAt = ref(0)
     const userInfo = ref<UserInfo | null>(null)
-    /** The app lock was passed in this run. */
+    /** Whether the user has unlocked the app in this run. */
     const isUnlocked = ref(false)
     const inheritToken = ref('')
-    /** Whether the community may be shown to installs of this channel. */
+    /** Whether installs from this channel may show the community. */
     const isVisibleForChannel = ref(defaultChannelVisibility())
 
     let logoutGeneration = 0
     let refreshing: Promise<boolean> | undefined
-    let refreshesSent = 0
-    let newestRefresh = 0
+    let lastRefreshNumber = 0
+    let usedRefreshNumber = 0
 
     function setToken(value: string): void {
       token.value = value
@@ -94,7 +94,7 @@ export const useUserStore = defineStore(
       if (value) bus.emit('user:login-success')
     }
 
-    /** An empty refresh token keeps the one that is there. */
+    /** An empty refresh token doesn't replace the old one. */
     function setTokens(access: string, refresh: string, { clearLogoutGuard = false } = {}): void {
       if (clearLogoutGuard) clearLogoutRestartGuard()
       setToken(access)
@@ -103,22 +103,22 @@ export const useUserStore = defineStore(
 
     function setIsVisibleForChannel(value?: boolean): void {
       isVisibleForChannel.value = isOfficial() || value === true
-      if (!isOfficial()) storage.set(IS_VISIBLE, String(isVisibleForChannel.value))
+      if (!isOfficial()) storage.set(IS_VISIBLE_KEY, String(isVisibleForChannel.value))
     }
 
     async function refreshChannelVisibleSilently(): Promise<void> {
       if (!token.value) return
       if (isOfficial()) return setIsVisibleForChannel(true)
       const [error, data] = await call('channel/visible/info', {}, { isShowToast: false })
-      if (error) log.warn('the channel stays as it was:', error.message)
+      if (error) log.warn('the channel did not change:', error.message)
       else setIsVisibleForChannel(data?.is_visible_for_channel === true)
     }
 
-    /** One refresh for everybody who asks while it runs; true when the session holds new tokens. */
+    /** Calls made while a refresh is running share it. Returns true if the session has new tokens. */
     function silentRefresh(): Promise<boolean> {
       if (refreshing) return refreshing
       if (!refreshToken.value) return Promise.resolve(false)
-      // A call that is refused just as the refresh ends still shares its result.
+      // A call that gets its 401 just as the refresh ends still shares the result.
       const running = refresh().finally(() =>
         setTimeout(() => {
           if (refreshing === running) refreshing = undefined
@@ -128,35 +128,35 @@ export const useUserStore = defineStore(
       return running
     }
 
-    /** The answer may be lost on the way: then everybody who waits shares a second attempt. */
+    /** Asks a second time if the first answer doesn't come. */
     async function refresh(): Promise<boolean> {
-      const startedIn = logoutGeneration
+      const generation = logoutGeneration
       const first = askForTokens()
-      const answer = await within(REFRESH_PATIENCE, first, undefined)
-      if (answer !== undefined || logoutGeneration !== startedIn) return answer ?? false
+      const answer = await within(REFRESH_TIMEOUT, first, undefined)
+      if (answer !== undefined || logoutGeneration !== generation) return answer ?? false
       const second = askForTokens()
       return Promise.race([second, first.then((isDone) => isDone || second)])
     }
 
     async function askForTokens(): Promise<boolean> {
-      const startedIn = logoutGeneration
-      const number = ++refreshesSent
+      const generation = logoutGeneration
+      const number = ++lastRefreshNumber
       const options = { needToken: false, isShowToast: false }
       const [, data] = await call('token/refresh', { refresh_token: refreshToken.value }, options)
       if (!data?.access_token) return false
-      if (!refreshToken.value || logoutGeneration !== startedIn) {
+      if (!refreshToken.value || logoutGeneration !== generation) {
         log.info('Silent refresh result ignored after logout')
         return false
       }
-      // A late answer of the first attempt must not take the place of the second one's tokens.
-      if (number > newestRefresh) {
-        newestRefresh = number
+      // A late answer to the first request must not replace the tokens of the second.
+      if (number > usedRefreshNumber) {
+        usedRefreshNumber = number
         setTokens(data.access_token, data.refresh_token ?? '')
       }
       return true
     }
 
-    /** Ends the session on this phone, and with it all that belongs to its user. */
+    /** Ends the session on this phone and deletes the user's data. */
     function logout(): void {
       logoutGeneration += 1
       refreshing = undefined
@@ -168,8 +168,8 @@ export const useUserStore = defineStore(
       inheritToken.value = ''
       isVisibleForChannel.value = defaultChannelVisibility()
       clearStoredSession()
-      storage.remove(INHERIT_MODE)
-      storage.remove(IS_VISIBLE)
+      storage.remove(INHERIT_MODE_KEY)
+      storage.remove(IS_VISIBLE_KEY)
       useSafeVaultStore().$reset()
       for (const key of storage.keys()) {
         if (PERSONAL_CACHES.some((prefix) => key.startsWith(prefix))) storage.remove(key)
@@ -201,7 +201,7 @@ export const useUserStore = defineStore(
       silentRefresh,
       logout,
       forceLogout,
-      /** Another number means another session. */
+      /** Changes whenever a session ends. */
       getSession: () => logoutGeneration,
     }
   },

@@ -17,7 +17,7 @@ test.each([
   expect(normalizeEventName(name)).toBe(sent)
 })
 
-test('the latest 200 events can be looked up, each with what its caller said', () => {
+test('the latest 200 events can be read, with the properties of their callers', () => {
   analytics.login('7')
   for (let count = 0; count <= 200; count++) {
     analytics.trackPageView('home', 'pages/home/index', { count, missing: undefined, empty: null })
@@ -36,7 +36,7 @@ test('the latest 200 events can be looked up, each with what its caller said', (
   })
 })
 
-test('a bare name ends its latest mark, and each mark once', () => {
+test('a name ends its latest mark, and each mark ends once', () => {
   const first = analytics.startPerformance('load', { from: 'start' })
   expect(analytics.endPerformance('load', { ok: true })).toBeGreaterThanOrEqual(0)
   expect(analytics.getDebugEvents()[0]!.extra).toMatchObject({ from: 'start', ok: true })
@@ -45,12 +45,12 @@ test('a bare name ends its latest mark, and each mark once', () => {
   expect(analytics.getDebugEvents()).toEqual([])
 })
 
-test('nothing is collected any more once the consent has gone', () => {
-  const collected = () => storage.keys().filter((key) => key.startsWith('analytics_event:')).length
+test('nothing is collected after the consent was withdrawn', () => {
+  const countStored = () => storage.keys().filter((key) => key.startsWith('analytics_event:')).length
   storage.set('varnel:privacy:consent', 'true')
   analytics.track('agreed')
-  expect(collected()).toBe(1)
+  expect(countStored()).toBe(1)
   storage.remove('varnel:privacy:consent')
   analytics.track('withdrawn')
-  expect(collected()).toBe(1)
+  expect(countStored()).toBe(1)
 })

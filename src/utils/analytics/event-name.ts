@@ -1,6 +1,6 @@
 const PREFIX = 'tech'
 
-/** Every event goes by one kind of name: "navigationAction" and "navigation_action" are techNavigationAction. */
+/** Gives all events the same form of name: "navigationAction" and "navigation_action" become "techNavigationAction". */
 export function normalizeEventName(name: string): string {
   const trimmed = name.trim()
   if (trimmed.startsWith(PREFIX)) return trimmed

@@ -21,10 +21,10 @@ export interface AnalyticsDebugEvent {
   extra: Record<string, unknown>
 }
 
-const DEBUG_MODE = 'analytics_debug_mode'
-const BATCH_SEND_LOG = 'analytics_batch_send_log_enabled'
-const DEBUG_EVENTS = '__analyticsDebugEvents'
-const DEBUG_EVENTS_KEPT = 200
+const DEBUG_MODE_KEY = 'analytics_debug_mode'
+const BATCH_SEND_LOG_KEY = 'analytics_batch_send_log_enabled'
+const DEBUG_EVENTS_KEY = '__analyticsDebugEvents'
+const MAX_DEBUG_EVENTS = 200
 const log = logger('[Analytics]')
 
 const appId = setting('ANALYTICS_APP_ID', 'mivra')
@@ -33,14 +33,14 @@ const serverUrl = setting('ANALYTICS_URL', 'https://events.mivra.invalid')
 let isStarted = false
 let userId = ''
 let superProperties: Record<string, unknown> = {}
-/** `startedAt` by `performance.now()`. */
+/** `startedAt` is a `performance.now()` time. */
 const marks = new Map<string, { name: string; startedAt: number; extra?: object }>()
 
-/** Absent values are not sent; null, zero and the empty text are. */
-const given = (properties: object = {}): Record<string, unknown> =>
+/** Undefined values aren't sent; null, 0 and '' are. */
+const withoutUndefined = (properties: object = {}): Record<string, unknown> =>
   Object.fromEntries(Object.entries(properties).filter(([, value]) => value !== undefined))
 
-function appFacts() {
+function appProperties() {
   const { appVersion, appVersionCode, platform } = getSystemInfoCached()
   return {
     app_version: appVersion || '0.0.0',
@@ -49,18 +49,18 @@ function appFacts() {
   }
 }
 
-/** Only while the person agrees to the privacy terms; and nobody's work stops because an event could not be told. */
-function tellClient(tell: () => void): void {
+/** Runs only with consent; errors are logged, not thrown. */
+function withClient(run: () => void): void {
   if (!hasPrivacyConsent()) return
   try {
     analytics.init()
-    tell()
+    run()
   } catch (error) {
     log.error('the events client fails:', error)
   }
 }
 
-/** The only road by which the app tells what happens in it. Nothing here ever throws. */
+/** All analytics go through here. No function throws. */
 export const analytics = {
   init(): void {
     if (isStarted) return
@@ -79,17 +79,18 @@ export const analytics = {
     batchSendLogEnabled: analytics.isBatchSendLogEnabled(),
   }),
 
-  isDebugModeEnabled: (): boolean => storage.get(DEBUG_MODE) === 'debug',
-  /** Holds from the next start of the app. */
-  setDebugModeEnabled: (isEnabled: boolean): void => storage.set(DEBUG_MODE, isEnabled ? 'debug' : 'normal'),
-  isBatchSendLogEnabled: (): boolean => String(storage.get(BATCH_SEND_LOG)) === 'true',
-  setBatchSendLogEnabled: (isEnabled: boolean): void => storage.set(BATCH_SEND_LOG, isEnabled),
+  isDebugModeEnabled: (): boolean => storage.get(DEBUG_MODE_KEY) === 'debug',
+  /** Takes effect at the next start. */
+  setDebugModeEnabled: (isEnabled: boolean): void =>
+    storage.set(DEBUG_MODE_KEY, isEnabled ? 'debug' : 'normal'),
+  isBatchSendLogEnabled: (): boolean => String(storage.get(BATCH_SEND_LOG_KEY)) === 'true',
+  setBatchSendLogEnabled: (isEnabled: boolean): void => storage.set(BATCH_SEND_LOG_KEY, isEnabled),
 
-  /** Whose events the next ones are. */
+  /** Sets the user of the next events. */
   login(id: string): void {
     if (id === userId) return
     userId = id
-    tellClient(() => eventsClient.login(id))
+    withClient(() => eventsClient.login(id))
   },
 
   logout(): void {
@@ -98,33 +99,33 @@ export const analytics = {
     eventsClient.logout()
   },
 
-  /** Travel with every event; version and platform are always the app's own. */
+  /** Added to every event. Version and platform can't be replaced. */
   setSuperProperties(properties: object): void {
-    superProperties = { ...superProperties, ...given(properties), ...appFacts() }
-    tellClient(() => eventsClient.setSuperProperties(superProperties))
+    superProperties = { ...superProperties, ...withoutUndefined(properties), ...appProperties() }
+    withClient(() => eventsClient.setSuperProperties(superProperties))
   },
 
-  /** Facts about the person. */
+  /** Sets properties of the user. */
   userSet(properties: object): void {
-    const facts = given(properties)
-    if (!Object.keys(facts).length) return log.info('Skip analytics.userSet because properties are empty')
-    tellClient(() => eventsClient.userSet(facts))
-    log.info('user facts set:', Object.keys(facts))
+    const values = withoutUndefined(properties)
+    if (!Object.keys(values).length) return log.info('Skip analytics.userSet because properties are empty')
+    withClient(() => eventsClient.userSet(values))
+    log.info('user properties set:', Object.keys(values))
   },
 
   track(name: string, properties: object = {}, type: AnalyticsEventType = 'custom'): void {
     const eventName = normalizeEventName(name)
-    const sent = given({ event_type: type, ...properties })
+    const sent = withoutUndefined({ event_type: type, ...properties })
     const event: AnalyticsDebugEvent = {
       event_name: eventName,
       event_type: type,
       timestamp: Date.now(),
       user_id: userId || undefined,
-      ...appFacts(),
+      ...appProperties(),
       extra: { original_event_name: name, ...sent },
     }
-    globalData[DEBUG_EVENTS] = [event, ...analytics.getDebugEvents()].slice(0, DEBUG_EVENTS_KEPT)
-    tellClient(() => eventsClient.track(eventName, sent))
+    globalData[DEBUG_EVENTS_KEY] = [event, ...analytics.getDebugEvents()].slice(0, MAX_DEBUG_EVENTS)
+    withClient(() => eventsClient.track(eventName, sent))
   },
 
   trackPerformance: (name: string, duration: number, extra?: object): void =>
@@ -144,14 +145,14 @@ export const analytics = {
       'user_action',
     ),
 
-  /** Answers the id by which the mark ends. */
+  /** Returns the id for `endPerformance`. */
   startPerformance(name: string, extra?: object): string {
     const id = `${name}_${Date.now()}`
     marks.set(id, { name, startedAt: performance.now(), extra })
     return id
   },
 
-  /** Sends and answers the ms since the start; a bare name ends its latest mark. */
+  /** Sends and returns the ms since the start. A name ends its latest mark. */
   endPerformance(idOrName: string, extra?: object): number {
     const id = marks.has(idOrName) ? idOrName : [...marks].findLast(([, { name }]) => name === idOrName)?.[0]
     const mark = id && marks.get(id)
@@ -165,13 +166,13 @@ export const analytics = {
     return duration
   },
 
-  flush: (): void => tellClient(eventsClient.flush),
+  flush: (): void => withClient(eventsClient.flush),
 
   /** The latest events of this run, newest first. */
   getDebugEvents: (): AnalyticsDebugEvent[] => [
-    ...((globalData[DEBUG_EVENTS] as AnalyticsDebugEvent[] | undefined) ?? []),
+    ...((globalData[DEBUG_EVENTS_KEY] as AnalyticsDebugEvent[] | undefined) ?? []),
   ],
-  clearDebugEvents: (): void => void (globalData[DEBUG_EVENTS] = []),
+  clearDebugEvents: (): void => void (globalData[DEBUG_EVENTS_KEY] = []),
 
-  probeJsDirectRequest: () => probeReceiver(appId, serverUrl, appFacts()),
+  probeJsDirectRequest: () => probeReceiver(appId, serverUrl, appProperties()),
 }

@@ -1,17 +1,17 @@
 import { request } from '@/kit/http'
 import { storage } from '@/kit/storage'
 
-const DEVICE_ID = 'analytics_device_id'
+const DEVICE_ID_KEY = 'analytics_device_id'
 const EVENT_NAME = 'js_direct_probe'
 
 type ProbeResult = { ok: true; statusCode: number; data: unknown } | { ok: false; error: unknown }
 
-/** The probe passes the events client by, its device id included. */
+/** Own device id, because the probe doesn't use the events client. */
 function probeDeviceId(): string {
-  const known = storage.get(DEVICE_ID)
+  const known = storage.get(DEVICE_ID_KEY)
   if (typeof known === 'string' && known) return known
   const id = `dev_${Date.now()}`
-  storage.set(DEVICE_ID, id)
+  storage.set(DEVICE_ID_KEY, id)
   return id
 }
 
@@ -25,7 +25,7 @@ async function send(url: string, contentType: string, data: object | string): Pr
   }
 }
 
-/** Shows whether the receiver can be reached at all: one event by each of its two ways in. */
+/** Tests whether the receiver can be reached, with one event to each of its two addresses. */
 export async function probeReceiver(appId: string, serverUrl: string, common: Record<string, unknown>) {
   const now = new Date()
   const distinctId = probeDeviceId()

@@ -6,7 +6,7 @@ import { htmlToPlainText } from '@/utils/storyFeedMoment'
 
 declare module '@/kit/pages' {
   interface ChannelMessages {
-    /** What the moment editor starts with. */
+    /** Initial content of the moment editor. */
     'moment-editor:init': MomentEditorInit
   }
 }
@@ -24,10 +24,10 @@ export interface MomentEditorInit {
   initialMedia: EditorMediaItem[]
 }
 
-/** Below this a time counts in seconds, from it on in milliseconds. */
+/** Smaller times are in seconds, others in milliseconds. */
 const MILLISECONDS_FROM = 10_000_000_000
 
-/** In local time; empty where there is no time or none that can be read. */
+/** Formats in local time; '' if the time is missing or unreadable. */
 export function formatTime(time: Time | undefined, pattern: string): string {
   if (!time) return ''
   const number = /^\d+$/.test(String(time)) ? Number(time) : undefined
@@ -47,22 +47,22 @@ export function formatCount(count?: Count): string {
   return `${number % size ? (number / size).toFixed(1) : number / size}${unit}`
 }
 
-/** Chinese punctuation has a gap of its own. */
-const GAP_AFTER_PUNCTUATION = /([，。、；：？！…”’」』）》】])\s+/g
+/** Chinese punctuation includes its space: drop blanks after it. */
+const BLANKS_AFTER_PUNCTUATION = /([，。、；：？！…”’」』）》】])\s+/g
 
-/** The body as people read it. Only old moments hold markup; in all others "<b>" is what somebody typed. */
+/** The content as plain text. Only old moments contain HTML; in all others "<b>" was typed by the user. */
 export function plainContent({ content = '', is_plain_content }: Moment, keepBreaks = false): string {
   const text = is_plain_content ? content.trim() : htmlToPlainText(content, keepBreaks)
-  return keepBreaks ? text : text.replace(GAP_AFTER_PUNCTUATION, '$1').replace(/\s+/g, ' ')
+  return keepBreaks ? text : text.replace(BLANKS_AFTER_PUNCTUATION, '$1').replace(/\s+/g, ' ')
 }
 
-/** Whether the editor shows the moment with its pictures first. */
+/** Whether the editor opens with the pictures first. */
 export const getInitialHasMedia = ({ init_has_media, media }: Moment): boolean =>
   init_has_media ?? Boolean(media?.image_urls?.length || media?.videos?.length)
 
 const newItemId = () => `att_${Date.now()}_${Math.random().toString(36).slice(2, 9)}`
 
-/** What the editor shows of a moment that exists. */
+/** The media of an existing moment, for the editor. */
 export const momentMediaToEditorMedia = ({ media }: Moment): EditorMediaItem[] => [
   ...(media?.image_urls ?? []).map((url) => ({ id: newItemId(), type: 'image' as const, url })),
   ...(media?.videos ?? []).map(({ url = '', cover_url }) => ({
@@ -74,10 +74,10 @@ export const momentMediaToEditorMedia = ({ media }: Moment): EditorMediaItem[] =
 ]
 
 /**
- * Whether a change of a moment holds. One whose answer was lost on the way may have been made all the same, so after
- * a failure the moment itself is asked; `isChanged` gets nothing when it is gone.
+ * After an error, asks whether the change was saved: only the answer may be lost. `isChanged` gets undefined if the
+ * moment was deleted.
  */
-export async function holds(
+export async function isChangeSaved(
   [error]: RequestResult,
   id: string,
   isChanged: (moment?: Moment) => boolean,

@@ -1,47 +1,47 @@
 import type { MomentMedia, MomentVideo } from '@contract/moments'
 
-/** Asks the object storage for another form of a stored picture or film. */
+/** Parameter that makes the object storage convert a picture or video. */
 const PROCESS = 'x-tos-process='
-const UPRIGHT = 'auto-orient,1'
+const AUTO_ORIENT = 'auto-orient,1'
 
-/** Without the blanks and quotes that some sources leave around an address. */
+/** Removes blanks and quotes that some sources add around an address. */
 export const cleanAddress = (address = ''): string => address.replace(/^[\s'"`]+|[\s'"`]+$/g, '')
 
-/** The stored object itself. */
+/** The address of the stored object, without conversion. */
 export const originalAddress = (address = ''): string =>
   cleanAddress(address)
     .replace(/[?&]?x-tos-process=.*$/, '')
     .trim()
 
-const asking = (address: string, process: string): string =>
+const withProcess = (address: string, process: string): string =>
   `${address}${address.includes('?') ? '&' : '?'}${PROCESS}${process}`
 
-/** The picture as it was held when it was taken. */
+/** Adds rotation by the camera's data. */
 export function uprightPicture(address: string): string {
   const cleaned = cleanAddress(address)
-  if (!cleaned || cleaned.includes(`image/${UPRIGHT}`)) return cleaned
-  if (!cleaned.includes(PROCESS)) return asking(cleaned, `image/${UPRIGHT}`)
-  return cleaned.replace(`${PROCESS}image/`, `${PROCESS}image/${UPRIGHT}/`)
+  if (!cleaned || cleaned.includes(`image/${AUTO_ORIENT}`)) return cleaned
+  if (!cleaned.includes(PROCESS)) return withProcess(cleaned, `image/${AUTO_ORIENT}`)
+  return cleaned.replace(`${PROCESS}image/`, `${PROCESS}image/${AUTO_ORIENT}/`)
 }
 
-/** The same with its longer side cut down to so many pixels. */
+/** A smaller picture: `longerSide` is in pixels. */
 export function pictureOfSize(address: string, longerSide: number): string {
   const original = originalAddress(address)
-  return original && asking(original, `image/${UPRIGHT}/resize,m_lfit,l_${longerSide}`)
+  return original && withProcess(original, `image/${AUTO_ORIENT}/resize,m_lfit,l_${longerSide}`)
 }
 
-/** The frame after the first second; only stored films have one. */
+/** A picture of the video after one second; '' if the video isn't on the web. */
 export function buildVideoSnapshotUrl(address = ''): string {
   const stored = address.trim()
   if (!/^https?:\/\//.test(stored)) return ''
   return /[?&]x-tos-process=video\/snapshot/i.test(stored)
     ? stored
-    : asking(stored, 'video/snapshot,t_1000,f_jpg')
+    : withProcess(stored, 'video/snapshot,t_1000,f_jpg')
 }
 
-export const stillOf = ({ cover_url, url }: MomentVideo): string =>
+export const coverOf = ({ cover_url, url }: MomentVideo): string =>
   cleanAddress(cover_url) || buildVideoSnapshotUrl(cleanAddress(url))
 
-/** Every picture of a moment, a film by its still. */
+/** All pictures of a moment, with the covers of its videos. */
 export const picturesOf = ({ image_urls = [], videos = [] }: MomentMedia = {}): string[] =>
-  [...image_urls, ...videos.map(stillOf)].filter(Boolean)
+  [...image_urls, ...videos.map(coverOf)].filter(Boolean)

@@ -63,16 +63,16 @@ test.each([
   [buildVideoSnapshotUrl(`${URL}?v=1`), `${URL}?v=1&x-tos-process=video/snapshot,t_1000,f_jpg`],
   [buildVideoSnapshotUrl(buildVideoSnapshotUrl(URL)), buildVideoSnapshotUrl(URL)],
   [buildVideoSnapshotUrl('file:///a.mp4'), ''],
-])('the storage is asked by %s', (address, expected) => expect(address).toBe(expected))
+])('the address becomes %s', (address, expected) => expect(address).toBe(expected))
 
-test('an old moment tells by its media how it was begun', () => {
+test('for an old moment its media decide how the editor opens', () => {
   const media = { image_urls: ['a'] }
   expect(getInitialHasMedia({ init_has_media: false, media })).toBe(false)
   expect(getInitialHasMedia({ media: { videos: [{}] } })).toBe(true)
   expect(getInitialHasMedia({ media: { image_urls: [], videos: [] } })).toBe(false)
 })
 
-test('a poster gets words and pictures, each only where there are any', () => {
+test('a poster gets text and pictures, and no empty blocks', () => {
   const text = 'a<video src=x>no</video>b<img src=y>'
   expect(buildShareStoryData({ title: 't', text, images: [URL] })).toEqual({
     title: 't',

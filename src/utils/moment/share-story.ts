@@ -6,7 +6,7 @@ import { picturesOf } from './media-address'
 
 type ShareBlock = { type: 'text'; value: string } | { type: 'image-grid'; value: string[] }
 
-/** What the poster page shows; without an author that is the person himself. */
+/** Content of the poster page. Without a user name the author is the user. */
 export interface ShareStoryData {
   title?: string
   date?: string
@@ -23,18 +23,18 @@ export const stripVideoMarkup = (text: string): string =>
 export function buildShareStoryData({
   text = '',
   images = [],
-  ...facts
+  ...details
 }: Omit<ShareStoryData, 'content'> & { text?: string; images?: string[] }): ShareStoryData {
-  const words = stripVideoMarkup(text)
+  const plainText = stripVideoMarkup(text)
     .replace(/<img\b[^>]*>/gi, '')
     .trim()
   const content: ShareBlock[] = []
-  if (words) content.push({ type: 'text', value: words })
+  if (plainText) content.push({ type: 'text', value: plainText })
   if (images.length) content.push({ type: 'image-grid', value: [...images] })
-  return { ...facts, content }
+  return { ...details, content }
 }
 
-/** Opens the poster page with a moment of the person's own. */
+/** Opens the poster page with one of the user's moments. */
 export function shareOwnMoment({ title = '', created_at, content, media }: Moment): void {
   const date = formatMomentDateTime(created_at)
   storage.set(KEY, buildShareStoryData({ title, date, text: content, images: picturesOf(media) }))

@@ -17,15 +17,15 @@ import type { PageUrl } from './pages'
 export { onPageLoad, pageUrl, type PageQueries, type PageUrl, type Route } from './pages'
 
 /**
- * The way every page moves. Until a navigation has ended no other starts, and the same one is not repeated at once:
- * a double tap opens a page once.
+ * All navigation goes through here. While one navigation runs no other can start, and the same one can't be repeated
+ * at once: a double tap opens a page once.
  */
 export interface GuardOptions {
   cooldown?: number
   lockTimeout?: number
-  /** What counts as "the same"; by default the operation and its target. */
+  /** Navigations with the same key count as repeated; by default operation and target. */
   dedupeKey?: string
-  /** Pages are guarded each for itself. The App moves while pages do: it names itself. */
+  /** Each page has its own lock; the App uses 'app'. */
   scope?: 'app'
 }
 
@@ -47,7 +47,7 @@ function unlock(guard: Guard): void {
   guard.release = undefined
 }
 
-/** False when the action was dropped; nothing of it has happened then, and none of its callbacks will run. */
+/** Returns false if the navigation was ignored; then none of its callbacks run. */
 export function runNavigationAction(
   operation: Navigation,
   target: string,
@@ -62,14 +62,14 @@ export function runNavigationAction(
   guard.lastAt = performance.now()
   const release = setTimeout(() => unlock(guard), lockTimeout || LOCK_TIMEOUT)
   guard.release = release
-  // A navigation that ends late must not open the lock of the next one.
+  // A late end of this navigation must not release the next lock.
   action(() => {
     if (guard.release === release) unlock(guard)
   })
   return true
 }
 
-function unlocking<O extends Callbacks<never>>(options: O, unlock: () => void): O {
+function withUnlock<O extends Callbacks<never>>(options: O, unlock: () => void): O {
   return {
     ...options,
     complete: () => {
@@ -82,13 +82,13 @@ function unlocking<O extends Callbacks<never>>(options: O, unlock: () => void): 
 const guarded =
   <O extends OpenOptions | ReplaceOptions>(operation: Navigation, navigate: (options: O) => void) =>
   (options: O & { url: PageUrl } & GuardOptions): boolean =>
-    runNavigationAction(operation, options.url, (unlock) => navigate(unlocking(options, unlock)), options)
+    runNavigationAction(operation, options.url, (unlock) => navigate(withUnlock(options, unlock)), options)
 
 export const guardedNavigateTo = guarded<OpenOptions>('navigateTo', navigateTo)
 export const guardedRedirectTo = guarded<ReplaceOptions>('redirectTo', redirectTo)
 export const guardedReLaunch = guarded<ReplaceOptions>('reLaunch', reLaunch)
 
-/** Goes back, or to `fallbackUrl` where there is nothing to go back to. */
+/** Goes back, or opens `fallbackUrl` if there is no page below. */
 export function navigateBackWithFallback({
   delta = 1,
   fallbackUrl = HOME,
@@ -98,31 +98,31 @@ export function navigateBackWithFallback({
     'navigateBack',
     String(delta),
     (unlock) => {
-      const told = unlocking(options, unlock)
-      if (pageList().length > delta) navigateBack({ ...told, delta })
-      else reLaunch({ ...told, url: fallbackUrl })
+      const callbacks = withUnlock(options, unlock)
+      if (pageList().length > delta) navigateBack({ ...callbacks, delta })
+      else reLaunch({ ...callbacks, url: fallbackUrl })
     },
     options,
   )
 }
 
-/** Opens a page, or its "/index" form where there is no page of that name. */
+/** Opens a page. If it doesn't exist, tries its "/index" form. */
 export function navigateToWithFallback({
   showModalOnFail = true,
   ...options
 }: OpenOptions & GuardOptions & { showModalOnFail?: boolean }): boolean {
   const [path = '', ...query] = options.url.split('?')
-  const attempt = (url: string, next?: string): boolean => {
-    let isTriedAgain = false
+  const open = (url: string, next?: string): boolean => {
+    let isRetrying = false
     return guardedNavigateTo({
       ...options,
       url: url as PageUrl,
       dedupeKey: options.dedupeKey || `navigateToWithFallback:${options.url}`,
       fail: ({ errMsg }) => {
-        isTriedAgain = next !== undefined && /page.*not found/.test(errMsg)
-        if (isTriedAgain) {
+        isRetrying = next !== undefined && /page.*not found/.test(errMsg)
+        if (isRetrying) {
           resetNavigationLock(options.scope)
-          attempt(next!)
+          open(next!)
         } else if (showModalOnFail) {
           void toastHelper.showModal({
             title: '跳转失败',
@@ -132,11 +132,11 @@ export function navigateToWithFallback({
         }
       },
       complete: () => {
-        if (!isTriedAgain) options.complete?.()
+        if (!isRetrying) options.complete?.()
       },
     })
   }
-  return attempt(options.url, path.endsWith('/index') ? undefined : [`${path}/index`, ...query].join('?'))
+  return open(options.url, path.endsWith('/index') ? undefined : [`${path}/index`, ...query].join('?'))
 }
 
 export function resetNavigationLock(scope?: 'app'): void {

@@ -37,7 +37,7 @@ beforeAll(async () => {
 beforeEach(() => resetNavigationLock())
 afterEach(() => vi.useRealTimers())
 
-test('of quick taps only the first moves, until its navigation has ended', () => {
+test('only the first of several quick taps navigates, until that navigation has ended', () => {
   vi.useFakeTimers()
   let end = () => {}
   const move = (target: string) => runNavigationAction('navigateTo', target, (unlock) => (end = unlock))
@@ -66,14 +66,14 @@ test('a double tap opens one page', async () => {
   await expect.poll(stack).toEqual(['pages/vault/index'])
 })
 
-test('going back from the only page leads home, a missing page to its index', async () => {
+test('going back from the only page opens the home page; a missing page opens its index', async () => {
   navigateBackWithFallback()
   await expect.poll(stack).toEqual(['pages/home/index'])
   await new Promise<void>((complete) => navigateToWithFallback({ url: '/pages/vault?id=7', complete }))
   expect(stack()).toEqual(['pages/home/index', 'pages/vault/index 7'])
 })
 
-test('a logout leads to the launch page, also past a page that was just opening', async () => {
+test('a logout opens the launch page, even while another page is opening', async () => {
   guardedNavigateTo({ url: '/pages/location-select/index' })
   logoutAndRestart({ restartRuntime: false })
   await expect.poll(stack).toContain('pages/location-select/index')

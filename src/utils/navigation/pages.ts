@@ -1,7 +1,7 @@
 import { onLoad } from '@/kit/pages'
-import { decoded } from '@/utils/decoded'
+import { safeDecode } from '@/utils/safe-decode'
 
-/** Every page with the names of what it reads from its address: both the page and those who open it look here. */
+/** All pages with the query parameters they read. Used by the page and by those who open it. */
 export interface PageQueries {
   'pages/launch/index': never
   'pages/common/GlobalConfirmDialog':
@@ -82,27 +82,27 @@ export interface PageQueries {
 }
 
 export type Route = keyof PageQueries
-/** An address of a page of ours, with or without a query. */
+/** The address of a page, with or without a query. */
 export type PageUrl = `/${Route}` | `/${Route}?${string}`
 
 type Value = string | number | boolean | undefined
 
-/** `pageUrl('pages/login/code', { phone })`; what is empty is left out. */
+/** Builds an address: `pageUrl('pages/login/code', { phone })`. Empty values are left out. */
 export function pageUrl<R extends Route>(route: R, query: Partial<Record<PageQueries[R], Value>>): PageUrl {
-  const given = (Object.entries(query) as [string, Value][]).filter(
+  const entries = (Object.entries(query) as [string, Value][]).filter(
     ([, value]) => value !== undefined && value !== '',
   )
-  const pairs = given.map(([key, value]) => `${key}=${encodeURIComponent(value!)}`)
+  const pairs = entries.map(([key, value]) => `${key}=${encodeURIComponent(value!)}`)
   return pairs.length ? `/${route}?${pairs.join('&')}` : `/${route}`
 }
 
-/** Once, before the page mounts, with what its address says, decoded. */
+/** Called once before the page mounts, with the decoded query. */
 export function onPageLoad<R extends Route>(
   _route: R,
   call: (query: Partial<Record<PageQueries[R], string>>) => void,
 ): void {
   onLoad((query) => {
-    const entries = Object.entries(query).map(([key, value]) => [key, decoded(value)])
+    const entries = Object.entries(query).map(([key, value]) => [key, safeDecode(value)])
     call(Object.fromEntries(entries) as Partial<Record<PageQueries[R], string>>)
   })
 }

@@ -23,9 +23,9 @@ function readProperty(name: string): string {
   }
 }
 
-let soldAs: string | undefined
-/** Read once: the phone keeps its name. */
-const marketName = () => (soldAs ??= firstText(...MARKET_NAMES.map(readProperty)))
+let knownMarketName: string | undefined
+/** Read only once: a phone's name doesn't change. */
+const marketName = () => (knownMarketName ??= firstText(...MARKET_NAMES.map(readProperty)))
 
 /** "Xiaomi Redmi K70", but not "Huawei HUAWEI Mate 60". */
 export function deviceName(system: Partial<SystemInfo>): string {
@@ -34,7 +34,7 @@ export function deviceName(system: Partial<SystemInfo>): string {
   return name.toLowerCase().includes(brand.toLowerCase()) ? name : `${brand} ${name}`.trim()
 }
 
-/** Before consent nothing in here tells about the phone. */
+/** Contains no device data before consent. */
 export function deviceHeaders(system: SystemInfo): Record<string, string> {
   const { isFallback, deviceId = '', appWgtVersion, appVersion, appVersionCode = '', platform } = system
   return {

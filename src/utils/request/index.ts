@@ -12,15 +12,15 @@ type BackendUrl<P extends Path> = `${typeof API_PREFIX}${P}`
 type CallOptions = Omit<RequestOptions, 'url' | 'data'> & { isShowToast: boolean }
 
 let count = 0
-const newOrigin = () => ({ session: requireConfig().getSession(), order: ++count })
+const createOrigin = () => ({ session: requireConfig().getSession(), order: ++count })
 
 /**
- * One call of the backend, typed by its path:
+ * Calls the backend, typed by its path:
  * `const [error, data] = await call('moment/delete', { id }, { isShowToast: true })`.
  *
- * `isShowToast` has no default, so that nobody forgets it. True: a tap has asked for this, and nothing on the page would
- * tell that it failed. False: everything else (what runs at a start, on a return or by a timer; what a list or a page
- * loads and tells itself), because a toast covers the screen and takes the next tap.
+ * `isShowToast` has no default, so that nobody forgets it. True: the user tapped for this call and the page itself
+ * wouldn't show the error. False: all other calls (at the start, after a return, by a timer, or where the list or
+ * page shows the error), because a toast covers the screen and takes the next tap.
  */
 export function call<P extends Path>(
   path: P,
@@ -30,18 +30,18 @@ export function call<P extends Path>(
   return request<AnswerOf<P>>({ ...options, url: `${API_PREFIX}${path}`, data })
 }
 
-/** The road of every call. It answers a pair and never throws, except before `setupRequest()`. */
+/** All calls go through here. Returns [error, data]. Never throws, except before `setupRequest()`. */
 export function request<P extends Path>(
   options: RequestOptions & { url: BackendUrl<P>; data?: RequestOf<P> },
 ): Promise<RequestResult<AnswerOf<P>>>
 export function request<Data = unknown>(options: RequestOptions): Promise<RequestResult<Data>>
 export async function request(options: RequestOptions): Promise<RequestResult> {
-  return send(options, newOrigin())
+  return send(options, createOrigin())
 }
 
-/** Files travel as a form, unsealed; the rest is as for every call. */
+/** Uploads files as an unencrypted form. Otherwise like `request`. */
 export async function upload<Data = unknown>(
   options: RequestOptions & Required<Pick<RequestOptions, 'files'>>,
 ): Promise<RequestResult<Data>> {
-  return (await send(options, newOrigin())) as RequestResult<Data>
+  return (await send(options, createOrigin())) as RequestResult<Data>
 }

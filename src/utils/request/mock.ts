@@ -1,17 +1,17 @@
 import type { RequestResult } from './options'
-import type { Journey } from './send'
+import type { CallContext } from './send'
 
-/** A canned answer, where there is one for this call. */
+/** Returns the mock answer for a call, if there is one. */
 export async function answerFromMock({
-  given,
+  originalOptions,
   options,
   config,
-}: Journey): Promise<RequestResult | undefined> {
+}: CallContext): Promise<RequestResult | undefined> {
   const { mock = config.useMock, loading, isShowToast = true } = options
   if (!mock || !config.mockAdapter) return undefined
   if (loading) config.showLoading?.()
   try {
-    const body = await config.mockAdapter(given.url, given.data)
+    const body = await config.mockAdapter(originalOptions.url, originalOptions.data)
     if (!body) return undefined
     if (body.code === 200) return [undefined, body.data ?? undefined]
     const message = body.message || 'Mock Error'

@@ -6,13 +6,13 @@ import { hasPrivacyConsent } from '@/utils/privacy-consent'
 import type { SystemInfo } from '@/utils/system-info'
 import { within } from '@/utils/within'
 
-const KEY = 'varnel:device:oaid'
+const STORAGE_KEY = 'varnel:device:oaid'
 const MODULES = ['VarnelDeviceModule', 'UniOAIDModule', 'UniDeviceInfoModule'] as const
 const METHODS = ['getOAID', 'getOaid', 'getOaId', 'getDeviceOAID'] as const
-const LIMIT = 3000
+const TIMEOUT = 3000
 const log = logger('[OAID]')
 
-/** Phones and modules wrap the identifier in many ways. */
+/** Phones and modules return the identifier in many forms. */
 export function extractOaid(source: unknown): string {
   if (typeof source === 'string') return source
   if (!source || typeof source !== 'object') return ''
@@ -22,29 +22,29 @@ export function extractOaid(source: unknown): string {
 }
 
 export const getCachedOaid = (): string => {
-  const stored = storage.get(KEY)
+  const stored = storage.get(STORAGE_KEY)
   return typeof stored === 'string' ? stored : ''
 }
 
-function keep(oaid: string): string {
-  if (oaid && oaid !== getCachedOaid()) storage.set(KEY, oaid)
+function saveOaid(oaid: string): string {
+  if (oaid && oaid !== getCachedOaid()) storage.set(STORAGE_KEY, oaid)
   return oaid
 }
 
-/** A module answers by its callback or by its return value. */
+/** Some modules call back, others return the value. */
 function askModule(name: (typeof MODULES)[number]): Promise<string> | undefined {
   const module = plugin(name)
   const method = METHODS.find((one) => typeof module?.[one] === 'function')
   if (!module || !method) return undefined
   return new Promise((resolve) => {
-    const hear = (answer: unknown) => {
+    const receive = (answer: unknown) => {
       if (answer) resolve(extractOaid(answer))
     }
-    hear(module[method]!(hear))
+    receive(module[method]!(receive))
   })
 }
 
-/** The first module that knows how to ask decides; without any the system itself is asked. */
+/** Asks the first module that has one of the methods, or the system if there is none. */
 async function askPhone(): Promise<string> {
   for (const name of MODULES) {
     try {
@@ -57,13 +57,13 @@ async function askPhone(): Promise<string> {
   return extractOaid(await deviceIdentifier())
 }
 
-let attempt: Promise<string> | undefined
+let resolving: Promise<string> | undefined
 
-/** Found once a run, and only after consent; empty where the phone has none or keeps silent. */
+/** Looks the identifier up once per run, only after consent. Returns '' if the phone has none or doesn't answer. */
 export async function resolveOaid(system: SystemInfo): Promise<string> {
-  const known = keep(extractOaid(system)) || getCachedOaid()
+  const known = saveOaid(extractOaid(system)) || getCachedOaid()
   if (known || !hasPrivacyConsent()) return known
-  const asked = () => askPhone().then(keep, (error) => (log.warn('not found:', error), ''))
-  attempt ??= within(LIMIT, asked(), '')
-  return attempt
+  const request = () => askPhone().then(saveOaid, (error) => (log.warn('not found:', error), ''))
+  resolving ??= within(TIMEOUT, request(), '')
+  return resolving
 }

@@ -7,25 +7,25 @@ export interface RequestOptions {
   method?: string
   data?: object | string
   header?: Record<string, string>
-  /** Shows the loading indicator until the answer is there. */
+  /** Shows the loading indicator until the answer arrives. */
   loading?: boolean
-  /** False for calls that go out without a signed-in user. */
+  /** False for calls without a signed-in user. */
   needToken?: boolean
   timeout?: number
-  /** True sends the call once more after a failure; false marks such a second call. */
+  /** True repeats the call once after a failure; false marks the repeated call. */
   retry?: boolean
-  /** False sends the body in clear. */
+  /** False sends the body unencrypted. */
   encrypt?: boolean
   isShowToast?: boolean
-  /** Ends the call, and also a second attempt of it, without a toast: the answer is an error with `isAbort`. */
+  /** Cancels the call and its repetition without a toast. The error has `isAbort`. */
   signal?: AbortSignal
-  /** Hands over the running task, for aborting it. */
+  /** Receives the running task, so that it can be aborted. */
   onRequestTask?: (task: HttpTask) => void
   onResponseMeta?: (meta: { header: Record<string, string>; statusCode: number }) => void
   mock?: boolean
   files?: UploadRequest['files']
   formData?: UploadRequest['formData']
-  /** Scratch space of the hooks; it lives as long as the call. */
+  /** Data of the request hooks for this call. */
   meta?: { sessionKey?: CryptoKey }
 }
 
@@ -33,17 +33,17 @@ export interface RequestError {
   code?: number
   message: string
   reason?: Reason
-  /** The app has already done what the answer asks for. */
+  /** The app has already reacted to the answer. */
   isHandled?: boolean
   isAbort?: boolean
 }
 
-/** Callers test the first place; nothing is ever thrown. */
+/** Callers check `error` first. Nothing is thrown. */
 export type RequestResult<Data = unknown> = [error: RequestError | undefined, data: Data | undefined]
 
 export type AnswerBody = Partial<Answer<unknown>> & { isHandled?: boolean }
 
-/** What the app gives the client at its start. */
+/** The settings and functions that the app passes to the request client. */
 export interface RequestConfig {
   baseUrl: string
   timeout?: number
@@ -53,15 +53,15 @@ export interface RequestConfig {
     data: RequestOptions['data'],
   ) => AnswerBody | undefined | Promise<AnswerBody | undefined>
   beforeRequest?: (options: RequestOptions) => Promise<RequestOptions>
-  /** `session` is the one in which the call was made. */
+  /** `session` is the session in which the call was made. */
   afterResponse?: (body: unknown, options: RequestOptions, session: number) => Promise<unknown>
-  /** The value of "Authorization", empty when signed out. */
+  /** The value of the header "Authorization"; '' when signed out. */
   getToken: () => string
   /** Changes whenever a session ends. */
   getSession: () => number
   getHeaders?: () => Record<string, string>
   onUnauthorized: () => void
-  /** True when the session holds a fresh token. Never fails; while one refresh runs, everybody gets its answer. */
+  /** Returns true if the session has a new token. Never throws. Calls made while a refresh is running share it. */
   refreshToken?: () => Promise<boolean>
   showLoading?: () => void
   hideLoading?: () => void

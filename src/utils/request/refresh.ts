@@ -10,7 +10,7 @@ declare module '@/kit/bus' {
 
 const STARTED_AT = '__UNI_TOKEN_REFRESHING__'
 
-/** The session refreshes once for everybody who asks meanwhile; here its start and end are made known. */
+/** Refreshes the token and announces start and end. */
 export async function refreshTokenAcrossEngines(config = getConfig()): Promise<boolean> {
   if (!config?.refreshToken) return false
   const isFirst = !(STARTED_AT in globalData)

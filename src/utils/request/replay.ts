@@ -1,14 +1,14 @@
-interface Waiting {
+interface WaitingCall {
   order: number
-  /** Ends when the call has been sent, or has failed before. */
+  /** Resolves when the call was sent or has failed. */
   send: () => Promise<void>
 }
 
-const waiting: Waiting[] = []
+const waiting: WaitingCall[] = []
 let isRunning = false
 
-/** Sends one call after the other, the one that was made first going first. Nobody waits for another one's answer. */
-export function inOrder<T>(order: number, run: (tellSent: () => void) => Promise<T>): Promise<T> {
+/** Sends calls again in their first order, without waiting for answers. */
+export function sendInOrder<T>(order: number, run: (onSent: () => void) => Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     const send = () => new Promise<void>((sent) => run(sent).then(resolve, reject).finally(sent))
     waiting.push({ order, send })
@@ -18,7 +18,7 @@ export function inOrder<T>(order: number, run: (tellSent: () => void) => Promise
 
 async function sendAll(): Promise<void> {
   isRunning = true
-  // Everybody who waited for the same refresh joins before the first one leaves.
+  // Wait one tick, so that all waiting calls are queued before sorting.
   await Promise.resolve()
   while (waiting.length) {
     waiting.sort((a, b) => a.order - b.order)

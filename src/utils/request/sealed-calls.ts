@@ -3,7 +3,7 @@ import { logger } from '@/kit/log'
 import { eciesDecrypt, eciesEncrypt } from '@/utils/ecies'
 import type { AnswerBody, RequestOptions } from './'
 
-const RENEWAL_ONCE_IN = 60_000
+const MIN_RENEWAL_INTERVAL = 60_000
 const log = logger('[Sealing]')
 
 export interface ServerKey {
@@ -16,7 +16,7 @@ const isSealed = (body: unknown): body is SealedAnswer => {
   return Boolean(nonce && ciphertext)
 }
 
-/** Puts the body of a call into its envelope, and takes the answer out of his. */
+/** Encrypts requests and decrypts answers. */
 export function sealedCalls(key: ServerKey) {
   let renewedAt = -Infinity
 
@@ -40,7 +40,7 @@ export function sealedCalls(key: ServerKey) {
     }
   }
 
-  /** A plain answer to a sealed call is taken as it is. */
+  /** An unencrypted answer is returned unchanged. */
   async function openAnswer(body: unknown, { meta }: RequestOptions): Promise<AnswerBody | undefined> {
     const answer = (body ?? undefined) as AnswerBody | undefined
     if (!meta?.sessionKey) return answer
@@ -51,16 +51,16 @@ export function sealedCalls(key: ServerKey) {
     try {
       return JSON.parse(await eciesDecrypt(body, meta.sessionKey)) as AnswerBody
     } catch (error) {
-      // A parser's message quotes what it could not read.
+      // The parser's message would contain the text.
       log.error('an answer cannot be opened:', (error as Error).name)
       await renewKey()
       throw new Error('Response Decryption Failed', { cause: error })
     }
   }
 
-  /** The server may have a new key; but an answer that somebody spoiled must not make us ask all the time. */
+  /** At most once a minute: damaged answers must not cause endless key requests. */
   async function renewKey(): Promise<void> {
-    if (performance.now() - renewedAt < RENEWAL_ONCE_IN) return
+    if (performance.now() - renewedAt < MIN_RENEWAL_INTERVAL) return
     if (await key.fetchServerPublicKey(true)) renewedAt = performance.now()
   }
 

@@ -4,142 +4,154 @@ import { requireConfig } from './config'
 import { answerFromMock } from './mock'
 import type { AnswerBody, RequestConfig, RequestError, RequestOptions, RequestResult } from './options'
 import { refreshTokenAcrossEngines } from './refresh'
-import { inOrder } from './replay'
+import { sendInOrder } from './replay'
 import { transmit } from './transmit'
 
-/** One call on its way. */
-export interface Journey {
-  /** As the caller made it: what a second attempt starts from. */
-  given: RequestOptions
-  /** As the hook before the call has prepared it. */
+/** Everything about one running call. */
+export interface CallContext {
+  /** The caller's options. A repeated call starts from these. */
+  originalOptions: RequestOptions
+  /** The options after `beforeRequest`. */
   options: RequestOptions
   config: RequestConfig
   origin: Origin
   token: string
 }
 
-/** The session in which a call was made, and its place among all calls. */
+/** The session in which a call was made, and its number among all calls. */
 interface Origin {
   session: number
   order: number
 }
 
-const SIGN_OUT_ONCE_IN = 1000
+const MIN_SIGN_OUT_INTERVAL = 1000
 const log = logger('[Request]')
 
-const refused = (error: RequestError): RequestResult => [error, undefined]
-const unauthorized = (message: string) => refused({ code: 401, message })
+const failure = (error: RequestError): RequestResult => [error, undefined]
+const unauthorized = (message: string) => failure({ code: 401, message })
 const sessionOver = () => unauthorized('Token 刷新失败，请重新登录')
-const aborted = () => refused({ message: '网络开小差了', isAbort: true })
+const abortedCall = () => failure({ message: '网络开小差了', isAbort: true })
 
-export async function send(given: RequestOptions, origin: Origin): Promise<RequestResult> {
+export async function send(originalOptions: RequestOptions, origin: Origin): Promise<RequestResult> {
   const config = requireConfig()
-  let options = given
+  let options = originalOptions
   try {
-    if (config.beforeRequest && !given.files) options = await config.beforeRequest(given)
+    if (config.beforeRequest && !originalOptions.files) options = await config.beforeRequest(originalOptions)
   } catch (error) {
-    log.error('a call could not be prepared:', given.url, error)
-    return refused({ code: 500, message: 'Request Pre-processing Failed' })
+    log.error('a call could not be prepared:', originalOptions.url, error)
+    return failure({ code: 500, message: 'Request Pre-processing Failed' })
   }
   const { needToken = true } = options
-  const journey: Journey = { given, options, config, origin, token: needToken ? config.getToken() : '' }
+  const context: CallContext = {
+    originalOptions,
+    options,
+    config,
+    origin,
+    token: needToken ? config.getToken() : '',
+  }
 
-  if (given.signal?.aborted) return aborted()
-  const mocked = await answerFromMock(journey)
+  if (originalOptions.signal?.aborted) return abortedCall()
+  const mocked = await answerFromMock(context)
   if (mocked) return mocked
 
-  // What a former user asked for must neither go out under the next one's name nor come back to him.
+  // Drop calls of a former session: the next user must not send or receive them.
   const isSessionOver = () => needToken && config.getSession() !== origin.session
   if (isSessionOver()) return sessionOver()
-  if (needToken && !journey.token) {
+  if (needToken && !context.token) {
     signOut(config)
     return unauthorized('Token 缺失，请先登录')
   }
 
-  const result = await exchange(journey)
+  const result = await exchange(context)
   const [error] = result
   if (isSessionOver()) return sessionOver()
   if (!error || error.isAbort) return result
-  if (error.code === 401 && needToken) return refreshAndReplay(journey)
-  return error.isHandled ? result : fail(journey, error)
+  if (error.code === 401 && needToken) return refreshAndReplay(context)
+  return error.isHandled ? result : reportFailure(context, error)
 }
 
-async function exchange(journey: Journey): Promise<RequestResult> {
-  const { given, options, config, origin } = journey
+async function exchange(context: CallContext): Promise<RequestResult> {
+  const { originalOptions, options, config, origin } = context
   if (options.loading) config.showLoading?.()
-  const task = transmit(journey)
+  const task = transmit(context)
   options.onRequestTask?.(task)
   options.signal?.addEventListener('abort', task.abort, { once: true })
   const answer = await task.answer.catch(({ errMsg }: { errMsg?: string }) => errMsg || 'Network Error')
   if (options.loading) config.hideLoading?.()
 
   options.signal?.removeEventListener('abort', task.abort)
-  if (answer === 'request:fail abort') return aborted()
-  if (typeof answer === 'string') return refused({ code: 0, message: answer })
+  if (answer === 'request:fail abort') return abortedCall()
+  if (typeof answer === 'string') return failure({ code: 0, message: answer })
 
   const { statusCode, header = {}, data } = answer
   options.onResponseMeta?.({ header, statusCode })
   try {
-    if (!config.afterResponse || given.files) return read(statusCode, data)
-    return read(statusCode, await config.afterResponse(data, options, origin.session))
+    if (!config.afterResponse || originalOptions.files) return readBody(statusCode, data)
+    return readBody(statusCode, await config.afterResponse(data, options, origin.session))
   } catch (error) {
     const message = error instanceof Error ? error.message : 'Response Processing Failed'
-    return refused({ code: 0, message })
+    return failure({ code: 0, message })
   }
 }
 
-function read(statusCode: number, body: unknown): RequestResult {
+function readBody(statusCode: number, body: unknown): RequestResult {
   const { code, message, data, reason, isHandled } = (body ?? {}) as AnswerBody
-  if (statusCode !== 200) return refused({ code: statusCode, message: `HTTP Error ${statusCode}` })
+  if (statusCode !== 200) return failure({ code: statusCode, message: `HTTP Error ${statusCode}` })
   if (code === 200) return [undefined, data ?? undefined]
-  return refused({ code: code ?? 500, message: String(message || 'Unknown Error'), reason, isHandled })
+  return failure({ code: code ?? 500, message: String(message || 'Unknown Error'), reason, isHandled })
 }
 
-/** A call that was refused for its token waits for a fresh one and goes out once more, sealed anew. */
-async function refreshAndReplay({ given, config, origin, token }: Journey): Promise<RequestResult> {
-  if (!config.refreshToken || given.retry === false) {
+/** Waits for a new token and sends the call once more. */
+async function refreshAndReplay({
+  originalOptions,
+  config,
+  origin,
+  token,
+}: CallContext): Promise<RequestResult> {
+  if (!config.refreshToken || originalOptions.retry === false) {
     signOut(config)
     return unauthorized('Token 已失效，请重新登录')
   }
-  // The others may have had their refresh while this call was still under way with the old token.
-  const isFresh = config.getToken() !== token || (await refreshTokenAcrossEngines(config))
+  // Another call may have refreshed the token while this one was running.
+  const hasNewToken = config.getToken() !== token || (await refreshTokenAcrossEngines(config))
   if (config.getSession() !== origin.session) return sessionOver()
-  if (isFresh) return inOrder(origin.order, (tellSent) => send(replayOf(given, tellSent), origin))
+  if (hasNewToken)
+    return sendInOrder(origin.order, (onSent) => send(optionsForReplay(originalOptions, onSent), origin))
   signOut(config)
   return sessionOver()
 }
 
-const replayOf = (given: RequestOptions, tellSent: () => void): RequestOptions => ({
-  ...given,
+const optionsForReplay = (originalOptions: RequestOptions, onSent: () => void): RequestOptions => ({
+  ...originalOptions,
   retry: false,
   onRequestTask(task) {
-    tellSent()
-    given.onRequestTask?.(task)
+    onSent()
+    originalOptions.onRequestTask?.(task)
   },
 })
 
 let signedOutAt = -Infinity
 
-/** Calls that are refused together end the session once. */
+/** Calls that fail together end the session only once. */
 function signOut(config: RequestConfig): void {
   const now = performance.now()
-  if (now - signedOutAt < SIGN_OUT_ONCE_IN) return log.info('the session is being ended already')
+  if (now - signedOutAt < MIN_SIGN_OUT_INTERVAL) return log.info('the session is already ending')
   signedOutAt = now
   config.onUnauthorized()
 }
 
-async function fail(
-  { given, options, config, origin }: Journey,
+async function reportFailure(
+  { originalOptions, options, config, origin }: CallContext,
   error: RequestError,
 ): Promise<RequestResult> {
   const { url, method = 'POST', isShowToast = true } = options
-  reportNetworkError(error.message, { url, method: given.files ? 'UPLOAD' : method })
-  if (given.retry) return send({ ...given, retry: false }, origin)
-  if (isShowToast) config.showToast?.({ title: inPlainWords(error) })
-  return refused(error)
+  reportNetworkError(error.message, { url, method: originalOptions.files ? 'UPLOAD' : method })
+  if (originalOptions.retry) return send({ ...originalOptions, retry: false }, origin)
+  if (isShowToast) config.showToast?.({ title: toastText(error) })
+  return failure(error)
 }
 
-function inPlainWords({ code, message }: RequestError): string {
+function toastText({ code, message }: RequestError): string {
   if (code !== 0 && !message.includes('request:fail')) return message
   return message.includes('timeout') ? '请求超时，请稍后重试' : '网络开小差了'
 }

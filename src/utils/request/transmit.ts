@@ -1,11 +1,11 @@
 import * as http from '@/kit/http'
 import type { RequestOptions } from './options'
-import type { Journey } from './send'
+import type { CallContext } from './send'
 
 const TIMEOUT = 10_000
 const UPLOAD_TIMEOUT = 30_000
 
-export function transmit({ options, config, token }: Journey): http.HttpTask {
+export function transmit({ options, config, token }: CallContext): http.HttpTask {
   const { method = 'POST', files, formData } = options
   const header = {
     ...(!files && { 'Content-Type': 'application/json' }),
@@ -21,7 +21,7 @@ export function transmit({ options, config, token }: Journey): http.HttpTask {
   return http.request({ ...withBody(url, method, options.data), method, header, timeout })
 }
 
-/** A deletion carries its body in the address. */
+/** A DELETE request has no body: its data goes into the address. */
 function withBody(url: string, method: string, data: RequestOptions['data']) {
   if (method.toUpperCase() !== 'DELETE' || typeof data !== 'object') return { url, data }
   const query = Object.entries(data).map((pair) => pair.map(encodeURIComponent).join('='))

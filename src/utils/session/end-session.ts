@@ -7,27 +7,27 @@ import { toastHelper } from '@/utils/toast'
 
 declare module '@/kit/bus' {
   interface BusEvents {
-    /** Why the session ended, for the launch page that is already there. */
+    /** Why the session ended, for a launch page that is already open. */
     'varnel:logout:message': string
   }
 }
 
 const MESSAGE = '登录已失效，请重新登录'
-const SETTLING = 1000
+const ERROR_SILENCE_TIME = 1000
 const log = logger('[Session]')
-let isSettling = false
+let isEnding = false
 
 const isRestarting = () => isLogoutRestartPending() || isLogoutRestartGuardActive()
 
-/** While a session ends its calls still fail, one after the other: the person hears of it once. */
-export const isSessionEnding = (): boolean => isSettling || isRestarting()
+/** True while a session ends: errors of its other calls aren't shown. */
+export const isSessionEnding = (): boolean => isEnding || isRestarting()
 
-/** The service does not know the token any more. However many calls tell so, the session ends once. */
+/** Called for every answer that calls the token invalid. Ends the session once. */
 export function handleTokenInvalid(session: { logout: () => void; forceLogout: () => void }): void {
   if (isRestarting()) return toastHelper.hideToast()
-  if (isSettling) return
-  isSettling = true
-  setTimeout(() => (isSettling = false), SETTLING)
+  if (isEnding) return
+  isEnding = true
+  setTimeout(() => (isEnding = false), ERROR_SILENCE_TIME)
   log.warn('the service refuses the token')
   toastHelper.hideToast()
   toastHelper.hideLoading()

@@ -10,7 +10,7 @@ const TEXTS = {
 }
 const open = (url: PageUrl) => guardedNavigateTo({ url, animationType: 'fade-in', scope: 'app' })
 
-/** Asks in the phone's own dialog, or on a page of ours where it has none. */
+/** Asks in the phone's dialog, or on a page of the app if the phone has none. */
 export async function askForRealName(): Promise<void> {
   const answer = await askPlugin('UniConfirmDialogModule', 'showConfirm', [TEXTS], Infinity)
   if (!answer) open(pageUrl('pages/common/GlobalConfirmDialog', { ...TEXTS, targetUrl: TARGET }))

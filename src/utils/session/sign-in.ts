@@ -6,13 +6,13 @@ import { isBackgroundAuthEnabled } from './startup-password'
 
 export { SMS_CODE_TYPE, type LoginResult }
 
-/** Eleven digits that begin with 12 to 19. */
+/** Eleven digits, starting with 12 to 19. */
 export const isPhoneNumber = (text: string): boolean => /^1[2-9]\d{9}$/.test(text)
 
-/** 138****0001; what is no phone number stays as it is. */
+/** Returns "138****0001". Text that is no phone number doesn't change. */
 export const maskPhone = (phone: string): string => phone.replace(/^(\d{3})\d{4}(\d{4})$/, '$1****$2')
 
-/** Codes for somebody who is signed in go out with his token. */
+/** `needToken`: true for signed-in users. */
 export const sendSmsCode = (body: RequestOf<'sms/code/send'>, needToken = false) =>
   call('sms/code/send', body, { needToken, isShowToast: true })
 
@@ -21,11 +21,11 @@ export const mobileLogin = (
   options?: Pick<RequestOptions, 'onRequestTask'>,
 ) => call('mobile/login', body, { ...options, needToken: false, isShowToast: true })
 
-/** Where a sign-in leads: to the lock, unless that is switched off. */
+/** The page after a sign-in: the lock, unless it is switched off. */
 export const resolveNextUrl = (): PageUrl =>
   isBackgroundAuthEnabled() ? '/pages/auth/index?from=launch' : '/pages/home/index'
 
-/** Throws its failure, unlike other calls. */
+/** Throws on failure, unlike other calls. */
 export async function fetchProfileAndNextUrl() {
   const [error, answer] = await call('user/profile', {}, { isShowToast: false })
   if (error) throw error

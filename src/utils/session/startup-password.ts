@@ -2,17 +2,17 @@ import { sha256Hex } from '@/kit/crypto'
 import { setting } from '@/kit/settings'
 import { storage } from '@/kit/storage'
 
-/** What the app lock rests on: its switch, the chosen proof, and a hash of each user's six digits. */
+/** Settings of the app lock: on or off, the method, and a hash of each user's six digits. */
 export type StartupAuthMethod = 'biometric' | 'password'
 
 const ENABLED_KEY = 'varnel:settings:background_auth_enabled'
 const METHOD_KEY = 'varnel:settings:startup_auth_method'
 const HASH_KEY = 'varnel:settings:startup_password_hash'
-const PROVEN_KEY = 'varnel:settings:biometric_proven'
+const BIOMETRIC_USED_KEY = 'varnel:settings:biometric_proven'
 
-const ofUser = <K extends string>(key: K, userId?: string) => `${key}${userId ? `:${userId}` : ''}` as const
+const userKey = <K extends string>(key: K, userId?: string) => `${key}${userId ? `:${userId}` : ''}` as const
 
-/** On unless it was switched off. */
+/** On by default. */
 export const isBackgroundAuthEnabled = (): boolean =>
   ['', 'true'].includes(String(storage.get(ENABLED_KEY) ?? ''))
 
@@ -28,9 +28,9 @@ export function setStartupAuthMethod(method: StartupAuthMethod): void {
   storage.set(METHOD_KEY, method)
 }
 
-export const getStartupPasswordHashKey = (userId?: string) => ofUser(HASH_KEY, userId)
+export const getStartupPasswordHashKey = (userId?: string) => userKey(HASH_KEY, userId)
 
-/** The prefix is a setting that never changes, or no stored password would open any more. */
+/** The prefix must never change: stored passwords would stop working. */
 export function hashStartupPassword(digits: string, userId?: string): Promise<string> {
   return sha256Hex(`${setting('STARTUP_PASSWORD_PREFIX')}:${userId || 'anonymous'}:${digits}`)
 }
@@ -52,11 +52,12 @@ export async function verifyStartupPassword(digits: string, userId?: string): Pr
 }
 
 /**
- * Once biometrics have opened the app for a user, a phone whose biometrics fail later must not let its holder
- * choose a password and walk in: he proves himself by SMS first.
+ * After a first biometric unlock a new password needs an SMS code; otherwise a thief could make biometrics fail and
+ * set one.
  */
-export const noteBiometricProof = (userId?: string): void => storage.set(ofUser(PROVEN_KEY, userId), 'true')
+export const noteBiometricProof = (userId?: string): void =>
+  storage.set(userKey(BIOMETRIC_USED_KEY, userId), 'true')
 export const mustProveBeforeNewPassword = (userId?: string): boolean =>
   getStartupAuthMethod() === 'biometric' &&
   !hasStartupPassword(userId) &&
-  storage.get(ofUser(PROVEN_KEY, userId)) !== ''
+  storage.get(userKey(BIOMETRIC_USED_KEY, userId)) !== ''

@@ -1,24 +1,27 @@
 import { expect, test } from 'vitest'
-import { type AspectMode, outerCorners, roomOf, type StoryMedia } from './layout'
+import { type AspectMode, displaySize, outerCorners, type StoryMedia } from './layout'
 
 const photo: StoryMedia = {}
-const film: StoryMedia = { isVideo: true }
+const video: StoryMedia = { isVideo: true }
 
 test.each<[string, number, number, StoryMedia, number, AspectMode, number, number]>([
   ['a wide photo', 4000, 3000, photo, 686, 'original', 686, 514],
   ['the same on a card', 4000, 3000, photo, 686, 'constrained', 686, 385],
-  ['an upright film', 1080, 1920, film, 686, 'original', 686, 1219],
-  ['the same on a card', 1080, 1920, film, 686, 'constrained', 300, 533],
+  ['a portrait video', 1080, 1920, video, 686, 'original', 686, 1219],
+  ['the same on a card', 1080, 1920, video, 686, 'constrained', 300, 533],
   ['a tall photo', 1080, 5000, photo, 686, 'original', 300, 1388],
   ['the same on a card', 1080, 5000, photo, 686, 'constrained', 300, 533],
-  ['a strip', 300, 900, photo, 654, 'constrained', 338, 600],
-  ['a film like a strip', 300, 900, film, 654, 'constrained', 300, 533],
+  ['a long photo', 300, 900, photo, 654, 'constrained', 338, 600],
+  ['a video of the same size', 300, 900, video, 654, 'constrained', 300, 533],
   ['a square', 500, 500, photo, 654, 'original', 300, 300],
-])('%s of %i × %i', (_, width, height, media, full, mode, roomWidth, roomHeight) =>
-  expect(roomOf({ width, height }, media, full, mode)).toEqual({ width: roomWidth, height: roomHeight }),
+])('%s of %i × %i', (_, width, height, media, fullWidth, mode, displayWidth, displayHeight) =>
+  expect(displaySize({ width, height }, media, fullWidth, mode)).toEqual({
+    width: displayWidth,
+    height: displayHeight,
+  }),
 )
 
-/** Each cell by its round corners, clockwise from the upper left. */
+/** Each cell as four digits, clockwise from the top left: 1 is a round corner. */
 test.each([
   [2, 2, '1001 0110'],
   [3, 3, '1001 0000 0110'],
@@ -26,7 +29,7 @@ test.each([
   [5, 3, '1000 0000 0110 0001 0010'],
   [7, 3, '1000 0000 0100 0000 0000 0010 0011'],
   [9, 3, '1000 0000 0100 0000 0000 0000 0001 0000 0010'],
-])('%i pictures in %i columns are one block with round corners', (count, columns, corners) => {
+])('%i pictures in %i columns have round corners only at the outside', (count, columns, corners) => {
   const cells = Array.from({ length: count }, (_, index) => outerCorners(index, count, columns))
   expect(cells.map((cell) => cell.map(Number).join('')).join(' ')).toBe(corners)
 })

@@ -1,4 +1,4 @@
-/** A photo, or a film with its still. Whatever else a host puts in comes back with a tap. */
+/** A photo, or a video with its cover. Extra fields are returned with `click`. */
 export interface StoryMedia {
   type?: 'image' | 'video'
   isVideo?: boolean
@@ -12,36 +12,36 @@ export interface Size {
   height: number
 }
 
-/** `constrained` keeps a card low, `original` shows the whole picture. */
+/** `constrained` limits the height for cards, `original` shows the whole picture. */
 export type AspectMode = 'constrained' | 'original'
 
 /** All lengths are layout units. */
-const UPRIGHT_WIDTH = 300
-const LONG: Size = { width: 338, height: 600 }
+const PORTRAIT_WIDTH = 300
+const LONG_PHOTO_SIZE: Size = { width: 338, height: 600 }
 
-export const isFilm = ({ type, isVideo }: StoryMedia): boolean => isVideo === true || type === 'video'
+export const isVideoMedia = ({ type, isVideo }: StoryMedia): boolean => isVideo === true || type === 'video'
 
-/** A photo so long and narrow that only its beginning is shown. */
-export const isLong = ({ width, height }: Size, media: StoryMedia): boolean =>
-  !isFilm(media) && height > LONG.height && width < LONG.width
+/** Whether a photo is so long and narrow that only its top is shown. */
+export const isLongPhoto = ({ width, height }: Size, media: StoryMedia): boolean =>
+  !isVideoMedia(media) && height > LONG_PHOTO_SIZE.height && width < LONG_PHOTO_SIZE.width
 
-/** The room of the only picture of a story, from its size in pixels. */
-export function roomOf(size: Size, media: StoryMedia, full: number, mode: AspectMode): Size {
-  if (isLong(size, media)) return LONG
+/** The display size of a single picture, from its size in pixels. */
+export function displaySize(size: Size, media: StoryMedia, fullWidth: number, mode: AspectMode): Size {
+  if (isLongPhoto(size, media)) return LONG_PHOTO_SIZE
   const isWide = size.width > size.height
-  const fillsWidth = isWide || (mode === 'original' && isFilm(media))
-  const width = fillsWidth ? full : UPRIGHT_WIDTH
-  const isFree = mode === 'original' && (isWide || !isFilm(media))
-  const highest = isFree ? Infinity : isWide ? (width * 9) / 16 : (width * 16) / 9
-  return { width, height: Math.floor(Math.min((size.height / size.width) * width, highest)) }
+  const fillsWidth = isWide || (mode === 'original' && isVideoMedia(media))
+  const width = fillsWidth ? fullWidth : PORTRAIT_WIDTH
+  const isUnlimited = mode === 'original' && (isWide || !isVideoMedia(media))
+  const maxHeight = isUnlimited ? Infinity : isWide ? (width * 9) / 16 : (width * 16) / 9
+  return { width, height: Math.floor(Math.min((size.height / size.width) * width, maxHeight)) }
 }
 
-/** Which corners of a cell are corners of the whole block, in the order of `border-radius`. */
+/** Which corners of a cell are corners of the whole grid, in the order of `border-radius`. */
 export function outerCorners(index: number, count: number, columns: number): boolean[] {
   const inLastRow = count % columns || columns
   const column = index % columns
   const isTop = index < columns
-  // Above the gap of a short last row the block ends one row earlier.
+  // Cells above the empty part of the last row also lie at the bottom edge.
   const isBottom = index >= count - (column < inLastRow ? inLastRow : inLastRow + columns)
   const isEnd = column === columns - 1 || index === count - 1
   return [isTop && column === 0, isTop && isEnd, isBottom && isEnd, isBottom && column === 0]

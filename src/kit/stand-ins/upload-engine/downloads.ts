@@ -5,12 +5,12 @@ import { receive, type TransferFailure } from './transfer'
 
 const running = new Map<string, AbortController>()
 
-/** A file appears under its path only when it is whole. */
+/** Writes the file only after it has loaded completely. */
 async function download(request: DownloadRequest, signal: AbortSignal): Promise<void> {
   const { taskId, objectKey, headers, savePath } = request
-  const tell = (event: string, values: object) =>
+  const raise = (event: string, values: object) =>
     raiseNativeEvent(`native-download-${event}`, { taskId, ...values })
-  tell('state', { state: 'downloading' })
+  raise('state', { state: 'downloading' })
   try {
     const content = await receive({
       credential: request,
@@ -19,17 +19,17 @@ async function download(request: DownloadRequest, signal: AbortSignal): Promise<
       signal,
       onProgress(sentBytes, totalBytes) {
         const progress = totalBytes ? (sentBytes / totalBytes) * 100 : 0
-        tell('progress', { sentBytes, totalBytes, progress })
+        raise('progress', { sentBytes, totalBytes, progress })
       },
     })
     await files.write(savePath, content)
     running.delete(taskId)
-    tell('complete', { savePath })
+    raise('complete', { savePath })
   } catch (failure) {
     running.delete(taskId)
-    if (signal.aborted) return tell('cancelled', { errorCode: 'CANCELLED', errorMessage: '下载已取消' })
+    if (signal.aborted) return raise('cancelled', { errorCode: 'CANCELLED', errorMessage: '下载已取消' })
     const { errorCode = 'DOWNLOAD_FAILED', message } = failure as TransferFailure
-    tell('error', { errorCode, errorMessage: message })
+    raise('error', { errorCode, errorMessage: message })
   }
 }
 

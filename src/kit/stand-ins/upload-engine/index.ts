@@ -3,7 +3,7 @@ export type * from './records'
 /** An object or its JSON text. */
 type Answer = (answer: unknown) => void
 
-/** Requests travel as JSON text, ids as they are. What becomes of a transfer is told by native events. */
+/** Requests are JSON texts, ids are plain. Progress and results come as native events. */
 export interface UploadEnginePlugin {
   getCapabilities(answer: Answer): void
   pickAndCreateTasks(request: string, answer: Answer): void
@@ -35,7 +35,7 @@ const CAPABILITIES = {
   tosDownload: true,
 }
 
-// Each part loads with its first use.
+// Each part loads when it is first used.
 const tasks = () => import('./tasks')
 const picking = () => import('./picking')
 const uploads = () => import('./uploads')

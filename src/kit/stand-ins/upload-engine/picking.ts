@@ -1,45 +1,45 @@
-import { whileAway } from '../../app'
+import { whileAppHidden } from '../../app'
 import { files } from '../../files'
 import { openChooser, PICKED } from '../../media/chooser'
 import type { CreatedTasks, PickRequest, TaskSnapshot, TransferKind, UriRequest } from './records'
 import { addTask } from './tasks'
 
-const SIZE_LIMIT = 500 * 1024 * 1024
+const MAX_SIZE = 500 * 1024 * 1024
 
-const kindOf = (type: string, wanted: TransferKind[] = ['image', 'video']): TransferKind =>
-  wanted.find((kind) => type.startsWith(`${kind}/`)) ?? 'file'
+const kindOf = (type: string, allowed: TransferKind[] = ['image', 'video']): TransferKind =>
+  allowed.find((kind) => type.startsWith(`${kind}/`)) ?? 'file'
 
 export async function pick(request: PickRequest): Promise<CreatedTasks> {
-  const { mediaTypes, sourceType, maxCount = 9, maxVideoCount = 1, maxSize = SIZE_LIMIT, isKms } = request
+  const { mediaTypes, sourceType, maxCount = 9, maxVideoCount = 1, maxSize = MAX_SIZE, isKms } = request
   const isCamera = sourceType === 'camera'
   const accept = mediaTypes.includes('file') ? '' : mediaTypes.map((kind) => `${kind}/*`).join()
-  const chosen = await whileAway(() => openChooser(accept, maxCount > 1 && !isCamera, isCamera))
-  const fitting = chosen.filter(({ type }) => mediaTypes.includes(kindOf(type, mediaTypes)))
-  const small = fitting.filter(({ size }) => size <= maxSize)
+  const chosen = await whileAppHidden(() => openChooser(accept, maxCount > 1 && !isCamera, isCamera))
+  const matching = chosen.filter(({ type }) => mediaTypes.includes(kindOf(type, mediaTypes)))
+  const small = matching.filter(({ size }) => size <= maxSize)
   let videos = 0
-  const taken = small.filter(({ type }) => {
+  const accepted = small.filter(({ type }) => {
     const kind = kindOf(type, mediaTypes)
     const isMixed = kind !== kindOf(small[0]!.type, mediaTypes)
     return (request.allowMixedSelection || !isMixed) && (kind !== 'video' || ++videos <= maxVideoCount)
   })
   const created: TaskSnapshot[] = []
-  for (const file of taken.slice(0, maxCount)) {
+  for (const file of accepted.slice(0, maxCount)) {
     const { name, type, size } = file
     const source = await files.add(PICKED, file)
     const kind = kindOf(type, mediaTypes)
     created.push(await addTask(crypto.randomUUID(), source, { name, type, size, kind, isKms }))
   }
-  const skippedBySize = fitting.length - small.length
+  const skippedBySize = matching.length - small.length
   return { success: true, tasks: created, pickedCount: created.length, skippedBySize }
 }
 
-/** One task an entry, in their order, under the caller's own ids. */
-export async function create({ uris, maxSize = SIZE_LIMIT }: UriRequest): Promise<CreatedTasks> {
+/** Creates a task for each entry, in order, with the caller's ids. */
+export async function create({ uris, maxSize = MAX_SIZE }: UriRequest): Promise<CreatedTasks> {
   const created: TaskSnapshot[] = []
   let skippedBySize = 0
-  for (const { uri, clientTaskId, fileName, mimeType, maxSize: ownLimit = maxSize } of uris) {
+  for (const { uri, clientTaskId, fileName, mimeType, maxSize: ownMaxSize = maxSize } of uris) {
     const content = await files.read(uri).catch(() => new Blob())
-    if (content.size > ownLimit) {
+    if (content.size > ownMaxSize) {
       skippedBySize++
       continue
     }

@@ -1,6 +1,6 @@
 export type TransferKind = 'image' | 'video' | 'file'
 
-/** A task as events and lists tell it: always whole, so that what is missing has no value. */
+/** A task as sent in events and lists. Always complete: a missing field has no value. */
 export interface TaskSnapshot {
   taskId: string
   state: 'pending' | 'waiting' | 'compressing' | 'uploading' | 'success' | 'error' | 'cancelled'
@@ -44,7 +44,7 @@ export interface CreatedTasks {
   success: true
   tasks: TaskSnapshot[]
   pickedCount: number
-  /** Files above the limit, for which there is no task. */
+  /** Number of files that were too large and got no task. */
   skippedBySize: number
 }
 

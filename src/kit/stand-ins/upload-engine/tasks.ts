@@ -1,11 +1,11 @@
 import { displayAddress, files } from '../../files'
 import { PICKED } from '../../media/chooser'
-import { readFilm } from '../../media/pictures'
+import { readVideo } from '../../media/pictures'
 import { raiseNativeEvent } from '../../plugins'
 import type { TaskSnapshot, TransferKind } from './records'
 import { TransferFailure } from './transfer'
 
-/** A task and where the bytes lie that it sends. */
+/** A task with the path of its file. */
 export interface Task extends TaskSnapshot {
   source: string
 }
@@ -18,7 +18,7 @@ async function readTasks(): Promise<Task[]> {
   return JSON.parse(await (await files.read(RECORDS)).text()) as Task[]
 }
 
-/** Every task still held, those of earlier runs too. */
+/** All tasks that weren't cleared, also from earlier runs. */
 export const tasks = new Map((await readTasks()).map((task) => [task.taskId, task]))
 const snapshotOf = ({ source: _, ...snapshot }: Task): TaskSnapshot => ({ ...snapshot })
 export const snapshot = () => ({ tasks: [...tasks.values()].map(snapshotOf) })
@@ -26,7 +26,7 @@ export const saveTasks = () => files.write(RECORDS, new Blob([JSON.stringify([..
 
 export type UploadEvent = 'task-created' | 'state' | 'progress' | 'complete' | 'error' | 'cancelled'
 
-/** Changes the task, keeps it and tells it whole. */
+/** Changes and saves the task, then raises an event with all its fields. */
 export function change(task: Task, values: Partial<Task>, event: UploadEvent): void {
   Object.assign(task, values)
   if (event !== 'progress') void saveTasks()
@@ -43,9 +43,9 @@ const failed = ({ errorCode, message }: TransferFailure): Partial<Task> => ({
 })
 export const fail = (task: Task, failure: TransferFailure): void => change(task, failed(failure), 'error')
 
-async function frameOf(film: string): Promise<string | undefined> {
-  const read = await readFilm(await displayAddress(film), true).catch(() => undefined)
-  return read && files.add(PICKED, read.frame)
+async function coverOf(address: string): Promise<string | undefined> {
+  const video = await readVideo(await displayAddress(address), true).catch(() => undefined)
+  return video && files.add(PICKED, video.cover)
 }
 
 export async function addTask(
@@ -68,14 +68,14 @@ export async function addTask(
     isKms,
     retryable: true,
     previewUri: source,
-    thumbPath: kind === 'video' ? await frameOf(source) : kind === 'image' ? source : undefined,
+    thumbPath: kind === 'video' ? await coverOf(source) : kind === 'image' ? source : undefined,
   }
   tasks.set(taskId, task)
   change(task, {}, 'task-created')
   return snapshotOf(task)
 }
 
-// A credential is never written down, so what the end of the last run cut off waits for a new start.
+// Credentials aren't stored, so interrupted uploads must be started again.
 const interrupted = [...tasks.values()].filter(({ state }) => ACTIVE.includes(state))
 for (const task of interrupted) Object.assign(task, failed(new TransferFailure('INTERRUPTED', '上传已中断')))
 setTimeout(() => {

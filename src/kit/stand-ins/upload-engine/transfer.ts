@@ -9,15 +9,15 @@ export class TransferFailure extends Error {
   }
 }
 
-const WORDS: Record<string, string> = {
+const MESSAGES: Record<string, string> = {
   ExpiredToken: '凭证已过期',
   AccessDenied: '没有权限 (403)',
   NoSuchKey: '文件不存在',
 }
 
-async function refusal(status: number, answer: Blob): Promise<TransferFailure> {
+async function failureOf(status: number, answer: Blob): Promise<TransferFailure> {
   const code = /"Code":"(\w+)"/.exec(await answer.text())?.[1] ?? `HTTP_${status}`
-  return new TransferFailure(code, WORDS[code] ?? `传输失败 (${status})`)
+  return new TransferFailure(code, MESSAGES[code] ?? `传输失败 (${status})`)
 }
 const unreachable = () => new TransferFailure('NETWORK_ERROR', '网络连接失败')
 
@@ -41,11 +41,11 @@ const headersOf = ({ credential, headers }: Transfer) => ({
 
 export interface Upload extends Transfer {
   content: Blob
-  /** Of the object's address, with "?". */
+  /** Added to the address, with "?". */
   query?: string
 }
 
-/** Puts an object into the storage and answers its tag. `fetch` would tell no progress of what it sends. */
+/** Uploads an object and returns its tag. Uses XMLHttpRequest, because `fetch` reports no upload progress. */
 export function send(upload: Upload): Promise<string | undefined> {
   const { credential, objectKey, query = '', content, signal, onProgress } = upload
   const request = new XMLHttpRequest()
@@ -60,32 +60,32 @@ export function send(upload: Upload): Promise<string | undefined> {
     request.onerror = () => reject(unreachable())
     request.onload = () => {
       if (request.status === 200) resolve(/^etag: (.*)$/im.exec(request.getAllResponseHeaders())?.[1])
-      else void refusal(request.status, request.response as Blob).then(reject)
+      else void failureOf(request.status, request.response as Blob).then(reject)
     }
     request.send(content)
   })
 }
 
-/** Fetches an object. The browser keeps no copy: it would open the vault's files without a credential. */
+/** Downloads an object. No cache: cached vault files could be read without a credential. */
 export async function receive(download: Transfer): Promise<Blob> {
   const { credential, objectKey, signal, onProgress } = download
   const options: RequestInit = { headers: headersOf(download), cache: 'no-store', signal }
   const response = await fetch(addressOf(credential, objectKey), options).catch(() => {
     throw unreachable()
   })
-  if (!response.ok) throw await refusal(response.status, await response.blob())
+  if (!response.ok) throw await failureOf(response.status, await response.blob())
   const total = Number(response.headers.get('content-length'))
   let received = 0
-  const counter = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
-    transform(piece, controller) {
-      received += piece.length
+  const progressStream = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+    transform(chunk, controller) {
+      received += chunk.length
       onProgress?.(received, total)
-      controller.enqueue(piece)
+      controller.enqueue(chunk)
     },
   })
   const type = response.headers.get('content-type') ?? ''
-  const counted = new Response(response.body?.pipeThrough(counter), { headers: { 'content-type': type } })
-  return counted.blob().catch(() => {
+  const body = new Response(response.body?.pipeThrough(progressStream), { headers: { 'content-type': type } })
+  return body.blob().catch(() => {
     throw unreachable()
   })
 }

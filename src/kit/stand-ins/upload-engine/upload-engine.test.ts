@@ -4,19 +4,19 @@ import { files } from '../../files'
 import { nativeEvents } from '../../plugins'
 import { type TaskSnapshot, uploadEngine } from './index'
 
-const STORAGE = `${location.origin}/played-storage`
+const STORAGE = `${location.origin}/simulated-storage`
 const credential = { endpoint: STORAGE, accessKey: 'key', securityToken: 'token', bucket: 'b' }
 
-interface Paused {
+interface PausedRequest {
   requestId: string
   request: { method: string; url: string; headers: Record<string, string> }
 }
 
-/** What the played storage answers next; without an answer it lets the sender wait. */
+/** The next answers of the simulated storage. Without an answer a request waits. */
 let answers: (string | undefined)[] = []
-let received: Paused['request'][] = []
+let received: PausedRequest['request'][] = []
 
-async function play({ requestId, request }: Paused): Promise<void> {
+async function answerRequest({ requestId, request }: PausedRequest): Promise<void> {
   received.push(request)
   const code = answers.shift()
   if (code === undefined) return
@@ -27,23 +27,23 @@ async function play({ requestId, request }: Paused): Promise<void> {
   })
 }
 
-const told: TaskSnapshot[] = []
-const listen = (task: unknown) => void told.push(task as TaskSnapshot)
+const events: TaskSnapshot[] = []
+const listen = (task: unknown) => void events.push(task as TaskSnapshot)
 const EVENTS = ['state', 'complete', 'error', 'cancelled'].map((event) => `native-upload-${event}`)
-const states = () => told.map(({ state, errorCode = '' }) => `${state} ${errorCode}`.trim())
+const states = () => events.map(({ state, errorCode = '' }) => `${state} ${errorCode}`.trim())
 
 beforeEach(async () => {
   answers = []
   received = []
-  told.length = 0
+  events.length = 0
   for (const event of EVENTS) nativeEvents()!.addEventListener!(event, listen)
-  // Awaited first: two calls at once would each open a session, and only one of them hears.
+  // Await this first: two calls at once would each open a session, and only one would get the events.
   await cdp().send('Fetch.enable', { patterns: [{ urlPattern: `${STORAGE}/*` }] })
-  cdp().on('Fetch.requestPaused', play)
+  cdp().on('Fetch.requestPaused', answerRequest)
 })
 afterEach(async () => {
   for (const event of EVENTS) nativeEvents()!.removeEventListener!(event, listen)
-  cdp().off('Fetch.requestPaused', play)
+  cdp().off('Fetch.requestPaused', answerRequest)
   await cdp().send('Fetch.disable')
 })
 
@@ -66,26 +66,26 @@ async function picture(): Promise<Blob> {
   return canvas.convertToBlob({ type: 'image/png' })
 }
 
-test('an upload that the storage refused is sent again with a new credential', async () => {
+test('a refused upload can be sent again with a new credential', async () => {
   await createTask('photo', await picture())
   answers = ['ExpiredToken', '']
   await start('photo', 'files/a.jpg')
   await vi.waitFor(() => expect(states().at(-1)).toBe('error ExpiredToken'))
   await start('photo', 'files/a.jpg')
   await vi.waitFor(() => expect(states().at(-1)).toBe('success'))
-  expect(told.at(-1)).toMatchObject({ url: `${STORAGE}/files/a.jpg`, progress: 100, retryable: false })
+  expect(events.at(-1)).toMatchObject({ url: `${STORAGE}/files/a.jpg`, progress: 100, retryable: false })
   expect(received.map(({ method, headers }) => [method, headers['content-type']])).toEqual([
     ['PUT', 'image/jpeg'],
     ['PUT', 'image/jpeg'],
   ])
 })
 
-test('an upload cut off by the end of the program says so in the next run and keeps its bytes', async () => {
+test('an upload interrupted by the end of the program is reported in the next run and keeps its file', async () => {
   const source = await createTask('letter', new Blob(['dear you']))
   await start('letter', 'files/letter.bin')
   await vi.waitFor(() => expect(received).toHaveLength(1))
 
-  told.length = 0
+  events.length = 0
   const nextRun = './tasks.ts?next-run'
   const { snapshot } = (await import(/* @vite-ignore */ nextRun)) as typeof import('./tasks')
   const letter = snapshot().tasks.find(({ taskId }) => taskId === 'letter')
@@ -95,7 +95,7 @@ test('an upload cut off by the end of the program says so in the next run and ke
   await new Promise((answer) => engine.cancelTask('letter', answer))
 })
 
-test('a file that is gone fails its upload; the cleaning leaves what is not ours', async () => {
+test('the upload of a missing file fails; cleaning up deletes only copies made by the app', async () => {
   const source = await createTask('gone', new Blob(['x']))
   await files.remove(source)
   await start('gone', 'files/gone.bin')

@@ -4,39 +4,45 @@ import type { DisposalResult, DisposeRequest, StartRequest } from './records'
 import { change, fail, saveTasks, type Task, tasks, type UploadEvent } from './tasks'
 import { addressOf, send, TransferFailure, type Upload } from './transfer'
 
-const FRAME_QUERY = '?x-tos-process=video/snapshot,t_1000,f_jpg'
-/** A browser opens few connections to one host; the app's calls need theirs. */
-const MOST_AT_ONCE = 2
+const COVER_QUERY = '?x-tos-process=video/snapshot,t_1000,f_jpg'
+/** Browsers open only a few connections to one host, and the app's calls need some of them. */
+const MAX_RUNNING = 2
 
 const running = new Map<string, AbortController>()
-const line: (() => Promise<void>)[] = []
-let busy = 0
+const queue: (() => Promise<void>)[] = []
+let runningCount = 0
 
-const refused = (errorCode: string, errorMessage: string) => ({ success: false, errorCode, errorMessage })
+const errorResult = (errorCode: string, errorMessage: string) => ({ success: false, errorCode, errorMessage })
 
 export function start(request: StartRequest): object {
   const entries = request.tasks.map((entry) => ({ ...entry, task: tasks.get(entry.taskId) }))
-  if (entries.some(({ task }) => !task)) return refused('INVALID_TASK_ID', '上传任务不存在')
+  if (entries.some(({ task }) => !task)) return errorResult('INVALID_TASK_ID', '上传任务不存在')
   if (entries.some(({ objectKey }) => !objectKey))
-    return refused('INVALID_OBJECT_KEY', '上传任务缺少 objectKey')
+    return errorResult('INVALID_OBJECT_KEY', '上传任务缺少 objectKey')
   for (const { task, objectKey, headers, isKms = false } of entries) {
     if (running.has(task!.taskId)) continue
     const controller = new AbortController()
     running.set(task!.taskId, controller)
-    const fresh = { progress: 0, sentBytes: 0, errorCode: undefined, errorMessage: undefined, url: undefined }
-    change(task!, { ...fresh, state: 'waiting', bucket: request.bucket, objectKey, isKms }, 'state')
-    line.push(() => upload(task!, request, headers, controller.signal))
+    const resetValues = {
+      progress: 0,
+      sentBytes: 0,
+      errorCode: undefined,
+      errorMessage: undefined,
+      url: undefined,
+    }
+    change(task!, { ...resetValues, state: 'waiting', bucket: request.bucket, objectKey, isKms }, 'state')
+    queue.push(() => upload(task!, request, headers, controller.signal))
   }
-  advance()
+  startNext()
   return { success: true }
 }
 
-function advance(): void {
-  while (busy < MOST_AT_ONCE && line.length) {
-    busy++
-    void line.shift()!().finally(() => {
-      busy--
-      advance()
+function startNext(): void {
+  while (runningCount < MAX_RUNNING && queue.length) {
+    runningCount++
+    void queue.shift()!().finally(() => {
+      runningCount--
+      startNext()
     })
   }
 }
@@ -47,8 +53,8 @@ async function upload(
   headers: Record<string, string> | undefined,
   signal: AbortSignal,
 ): Promise<void> {
-  // Nothing of a cancelled upload may touch the task again: it may have been started anew.
-  const step = (values: Partial<Task>, event: UploadEvent) => {
+  // A cancelled upload must not change the task: it may have been started again.
+  const update = (values: Partial<Task>, event: UploadEvent) => {
     signal.throwIfAborted()
     change(task, values, event)
   }
@@ -62,20 +68,20 @@ async function upload(
       throw new TransferFailure('file_not_found', '文件不存在或已被移除')
     })
     const isPicture = task.mediaType === 'image' && objectKey.endsWith('.jpg')
-    if (isPicture) step({ state: 'compressing' }, 'state')
+    if (isPicture) update({ state: 'compressing' }, 'state')
     const content = isPicture ? await toJpeg(source, credential.compressImage) : source
-    step({ state: 'uploading', totalBytes: content.size }, 'state')
+    update({ state: 'uploading', totalBytes: content.size }, 'state')
     if (task.mediaType === 'video' && task.thumbPath) {
-      await put(await files.read(task.thumbPath), { query: FRAME_QUERY })
+      await put(await files.read(task.thumbPath), { query: COVER_QUERY })
     }
     const etag = await put(content, {
       onProgress(sentBytes, totalBytes) {
-        step({ sentBytes, totalBytes, progress: Math.floor((sentBytes / totalBytes) * 100) }, 'progress')
+        update({ sentBytes, totalBytes, progress: Math.floor((sentBytes / totalBytes) * 100) }, 'progress')
       },
     })
     const url = addressOf(credential, objectKey)
     running.delete(task.taskId)
-    step(
+    update(
       { state: 'success', progress: 100, sentBytes: content.size, retryable: false, etag, url },
       'complete',
     )
@@ -87,7 +93,7 @@ async function upload(
   }
 }
 
-/** Pictures leave without the place and the camera that theirs may name; what cannot be read leaves as it is. */
+/** Re-encoding removes place and camera data; unreadable files are sent unchanged. */
 const toJpeg = (source: Blob, isCompressed = true): Promise<Blob> =>
   encodePicture(source, isCompressed ? 0.8 : 0.95).catch(() => source)
 
@@ -98,7 +104,7 @@ function stop(taskId: string): boolean {
 
 export function cancel(taskId: string): object {
   const task = tasks.get(taskId)
-  if (!task) return refused('INVALID_TASK_ID', '上传任务不存在')
+  if (!task) return errorResult('INVALID_TASK_ID', '上传任务不存在')
   if (stop(taskId)) change(task, { state: 'cancelled', progress: 0, sentBytes: 0 }, 'cancelled')
   return { success: true }
 }
@@ -110,7 +116,7 @@ export function clear(taskId: string): object {
   return { success: true }
 }
 
-/** Deletes only copies of our own, never what belongs to the album. */
+/** Deletes only copies made by the app, never files of the album. */
 async function deleteOwn(path?: string): Promise<number> {
   if (!path || !files.toAppPath(path).startsWith('_doc/') || !(await files.exists(path))) return 0
   await files.remove(path)
@@ -143,10 +149,10 @@ export async function dispose(request: DisposeRequest): Promise<DisposalResult> 
         result.cancelledCount++
       }
       const source = request.cleanupSource ? await deleteOwn(task.source) : 0
-      const frame = request.cleanupSource ? await deleteOwn(task.thumbPath) : 0
+      const cover = request.cleanupSource ? await deleteOwn(task.thumbPath) : 0
       result.deletedSourceFileCount += source
-      result.deletedTaskFileCount += frame
-      result.deletedCount += source + frame
+      result.deletedTaskFileCount += cover
+      result.deletedCount += source + cover
       if (request.removeRecord) {
         clear(taskId)
         result.removedRecordCount++

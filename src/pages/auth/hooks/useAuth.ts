@@ -23,14 +23,14 @@ import {
 } from '@/utils/session/startup-password'
 import { classifyBiometricUnavailable, isBiometricLockout } from '../biometric-errors'
 
-/** A prompt of the phone takes every tap: one that reaches the page after this time says that none has come. */
-const PROMPT_APPEARS = 5000
-/** The end of a prompt can bring the app back to the front; that return asks for no further prompt. */
-const PROMPT_CLOSES = 1000
+/** The phone's prompt catches all taps. If a tap reaches the page after this time, in ms, no prompt has appeared. */
+const PROMPT_OPEN_TIMEOUT = 5000
+/** Closing a prompt can count as a return to the app. Within this time, in ms, that opens no new prompt. */
+const PROMPT_CLOSE_TIME = 1000
 
 type NativeStatus = 'checking' | 'authenticating' | 'success' | 'failed' | 'cancelled' | 'locked'
 
-/** Asks for a proof: by the phone's own biometrics, or by the startup password where these can't serve. */
+/** Unlocks the app: by the phone's biometrics, or by the startup password if those aren't available. */
 export function useAuth() {
   const user = useUserStore()
   const lock = useAppLockStore()
@@ -39,43 +39,43 @@ export function useAuth() {
   const isPrivateMode = ref(false)
   const titlePrefix = computed(() => (isPrivateMode.value ? '私密模式 - ' : ''))
   let redirect: PageUrl | undefined
-  let isPlainStart = false
+  let isNormalStart = false
 
   const nativeAuthStatus = ref<NativeStatus>('checking')
-  /** Without it the page speaks of the phone's own prompt. */
+  /** Undefined while the phone's own prompt is used. */
   const passwordMode = ref<'set' | 'verify'>()
-  /** A new number makes a new form. */
+  /** A new number resets the password form. */
   const passwordForm = ref(0)
 
   let isChecking = false
-  /** When the prompt appeared that is still to be answered. */
+  /** When the open prompt appeared; undefined if none is open. */
   let promptedAt: number | undefined
   let promptEndedAt = -Infinity
-  /** A proof has been given, or the private mode given up. */
+  /** True after unlocking, or after leaving the private mode. */
   let isLeaving = false
 
   onPageLoad('pages/auth/index', (query) => {
     isPrivateMode.value = query.from === 'private_mode'
-    isPlainStart = !query.redirect && query.from !== 'resume' && !isPrivateMode.value
+    isNormalStart = !query.redirect && query.from !== 'resume' && !isPrivateMode.value
     redirect = query.redirect as PageUrl | undefined
     user.setUnlocked(false)
-    // The launch page may have been replaced before it lifted the splash screen.
+    // The launch page may have been replaced before it closed the splash screen.
     closeSplash()
   })
 
   onShow(() => {
-    // Locked again before this page had gone: the former proof is used up.
+    // Locked again before this page has closed: the user must unlock again.
     if (lock.isResumeAuthActive && !isPrivateMode.value) isLeaving = false
     setSwipeBack()
-    if (performance.now() - promptEndedAt > PROMPT_CLOSES) void ask()
+    if (performance.now() - promptEndedAt > PROMPT_CLOSE_TIME) void authenticate()
   })
 
   onUnmounted(clearAuthEntered)
 
   bus.on('app:enter-background', () => {
-    // Digits typed before must not open the app for whoever comes back.
+    // Clear typed digits: another user may return.
     passwordForm.value++
-    // A form of the private mode must not be what a returning person finds in place of the lock.
+    // The private mode page must not replace the lock after a return.
     if (isPrivateMode.value && promptedAt === undefined) goBack()
   })
 
@@ -83,8 +83,8 @@ export function useAuth() {
     popGesture.value = isPrivateMode.value && isLeaving ? 'close' : 'none'
   }
 
-  /** At each show anew: meanwhile fingers may have been enrolled, locked out or forgiven. */
-  async function ask(): Promise<void> {
+  /** Runs at each show: the phone's biometrics may have changed meanwhile. */
+  async function authenticate(): Promise<void> {
     if (isChecking || isLeaving || promptedAt !== undefined) return
     isChecking = true
     const canPrompt = await hasBiometrics()
@@ -94,10 +94,10 @@ export function useAuth() {
     else await askPassword()
   }
 
-  /** Asked twice before it costs a text message: one slow answer of the phone says nothing. */
+  /** Asks twice before an SMS code is needed: a single missing answer means nothing. */
   async function hasBiometrics(): Promise<boolean> {
-    const canServe = async () => (await resolveStartupAuthMethod()) === 'biometric'
-    return (await canServe()) || (mustProveBeforeNewPassword(user.userInfo?.id) && (await canServe()))
+    const isBiometric = async () => (await resolveStartupAuthMethod()) === 'biometric'
+    return (await isBiometric()) || (mustProveBeforeNewPassword(user.userInfo?.id) && (await isBiometric()))
   }
 
   async function startNativeAuth(): Promise<void> {
@@ -105,10 +105,10 @@ export function useAuth() {
     promptedAt = startedAt
     passwordMode.value = undefined
     nativeAuthStatus.value = 'authenticating'
-    if (isPlainStart) markAuthEntered()
+    if (isNormalStart) markAuthEntered()
     const answer = await BiometricAuthBridge.authenticate(titlePrefix.value)
-    if (isPlainStart) closeAuthInterval()
-    // Given up meanwhile, it no longer counts.
+    if (isNormalStart) closeAuthInterval()
+    // Ignore the answer if the prompt was cancelled meanwhile.
     if (!isOpen() || promptedAt !== startedAt) return
     promptedAt = undefined
     promptEndedAt = performance.now()
@@ -122,7 +122,7 @@ export function useAuth() {
   }
 
   async function askPassword(): Promise<void> {
-    const isKnown = await knowsOwner()
+    const isKnown = await ensureUserKnown()
     if (!isOpen() || isLeaving) return
     const userId = user.userInfo?.id
     const mustProve = mustProveBeforeNewPassword(userId)
@@ -132,8 +132,11 @@ export function useAuth() {
     if (isKnown && mustProve) leave(guardedNavigateTo, { url: '/pages/user/settings/reset-password' })
   }
 
-  /** Without a name his password can't be found, and whoever holds the phone would be asked to set a new one. */
-  async function knowsOwner(): Promise<boolean> {
+  /**
+   * Loads the user if unknown. Without the id the stored password can't be found, and the app would ask for a new
+   * one.
+   */
+  async function ensureUserKnown(): Promise<boolean> {
     if (user.userInfo?.id) return true
     const [error, answer] = await call('user/info', {}, { isShowToast: false })
     if (answer?.user) user.setUserInfo({ ...user.userInfo, ...answer.user })
@@ -145,7 +148,7 @@ export function useAuth() {
     dismiss()
   }
 
-  /** Only the private mode may be left without a proof. */
+  /** Only the private mode page can be closed without unlocking. */
   function dismiss(): void {
     if (!isPrivateMode.value) return
     bus.emit('resume-auth:suppress-once')
@@ -172,7 +175,7 @@ export function useAuth() {
     goBack()
   }
 
-  /** To the page that was covered, or to the home page where there is none. */
+  /** Opens the page below, or the home page if there is none. */
   function goBack(): void {
     isLeaving = true
     setSwipeBack()
@@ -182,8 +185,8 @@ export function useAuth() {
   function tapScreen(): void {
     if (passwordMode.value || isLeaving) return
     if (promptedAt === undefined) {
-      if (nativeAuthStatus.value !== 'locked') void ask()
-    } else if (performance.now() - promptedAt > PROMPT_APPEARS) {
+      if (nativeAuthStatus.value !== 'locked') void authenticate()
+    } else if (performance.now() - promptedAt > PROMPT_OPEN_TIMEOUT) {
       promptedAt = undefined
       if (isPrivateMode.value) cancel()
       else void askPassword()

@@ -6,7 +6,7 @@ import type { Pane } from '../panes'
 const slideIn = (url: PageUrl) =>
   guardedNavigateTo({ url, animationType: 'slide-in-bottom', animationDuration: 200 })
 
-/** What the tab bar's add button leads to: a key day on its own tab, else a moment. */
+/** What the add button of the tab bar opens: a new key day on the key-day tab, otherwise a new moment. */
 export function useCreateFlow(panes: Partial<Record<HomeTabKey, Pane>>) {
   function createKeyDay() {
     const category = panes.keyDay?.getCurrentCategoryContext?.()
@@ -21,13 +21,13 @@ export function useCreateFlow(panes: Partial<Record<HomeTabKey, Pane>>) {
     slideIn(pageUrl('pages/moment-editor/index', { tab: tabName, entryMode, initialHasMedia: 0, tagId }))
   }
 
-  /** How a moment begins. Camera and album join with their pickers. */
-  const beginnings: Partial<Record<CreateKind, (tab: HomeTabKey) => void>> = {
+  /** Opens the editor for each kind of moment. Camera and album are added with their pickers. */
+  const openEditor: Partial<Record<CreateKind, (tab: HomeTabKey) => void>> = {
     text: (tab) => openMomentEditor(tab, 'text'),
   }
 
   return function startCreateFlow(tab: HomeTabKey, kind: CreateKind = 'text') {
     if (tab === 'keyDay') createKeyDay()
-    else beginnings[kind]?.(tab)
+    else openEditor[kind]?.(tab)
   }
 }

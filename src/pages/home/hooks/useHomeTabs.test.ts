@@ -4,22 +4,22 @@ import { type HomeTabKey, useTabLifecycle } from '@/hooks/useTabLifecycle'
 import type { Pane } from '../panes'
 import { useHomeTabs } from './useHomeTabs'
 
-let told: string[] = []
-const hear = (text: string) => void told.push(text)
+let events: string[] = []
+const record = (text: string) => void events.push(text)
 
 const pane = (tab: HomeTabKey) =>
   defineComponent((_, { expose }) => {
     const { onActivated, onDeactivated } = useTabLifecycle(tab)
     onActivated(() => {
-      hear(`${tab} on`)
-      throw new Error('must not keep the others from hearing')
+      record(`${tab} on`)
+      throw new Error('must not stop the other callbacks')
     })
-    onDeactivated(() => hear(`${tab} off`))
-    expose({ resetRefreshState: () => hear(`${tab} reset`) } satisfies Pane)
+    onDeactivated(() => record(`${tab} off`))
+    expose({ resetRefreshState: () => record(`${tab} reset`) } satisfies Pane)
     return () => h('p')
   })
 
-test('of overlapping switches the newest wins, and only its pane hears of it', async () => {
+test('the newest of overlapping tab changes wins, and only its callbacks run', async () => {
   let storyArrives = () => {}
   const story = new Promise<void>((resolve) => (storyArrives = resolve))
   let tabs!: ReturnType<typeof useHomeTabs>
@@ -37,22 +37,22 @@ test('of overlapping switches the newest wins, and only its pane hears of it', a
   const { shownTab, switchHomeTab } = tabs
 
   const slow = switchHomeTab('story')
-  expect(shownTab.value, 'a switch shows at once').toBe('story')
+  expect(shownTab.value, 'the tab changes at once').toBe('story')
   const newest = switchHomeTab('keyDay')
   await newest
   storyArrives()
   await slow
   expect(shownTab.value).toBe('keyDay')
-  expect(told).toEqual(['moment off', 'keyDay on', 'keyDay reset'])
+  expect(events).toEqual(['moment off', 'keyDay on', 'keyDay reset'])
 
-  told = []
+  events = []
   await Promise.all([switchHomeTab('user'), switchHomeTab('moment'), switchHomeTab('story')])
   await switchHomeTab('story')
-  expect(told).toEqual(['keyDay off', 'story on', 'story reset'])
+  expect(events).toEqual(['keyDay off', 'story on', 'story reset'])
 
-  told = []
+  events = []
   await switchHomeTab('moment')
   await switchHomeTab('moment')
-  expect(told).toEqual(['story off', 'moment on', 'moment reset', 'moment reset'])
+  expect(events).toEqual(['story off', 'moment on', 'moment reset', 'moment reset'])
   app.unmount()
 })

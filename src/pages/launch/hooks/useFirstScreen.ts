@@ -6,11 +6,11 @@ import { logger } from '@/kit/log'
 import { consumeHomePageLoadMetrics, setColdStartTime } from '@/utils/performance'
 import { hasPrivacyConsent, logBlockedActionBeforeConsent } from '@/utils/privacy-consent'
 
-const SPLASH_LIMIT = 800
+const SPLASH_TIMEOUT = 800
 const ONE_FRAME = 16
 const log = logger('[Privacy][Launch]')
 
-/** The splash screen goes when the page's picture lies under it, or when that takes too long. */
+/** Closes the splash screen when the page's picture has loaded, or after a timeout. */
 export function useFirstScreen(hasPicture: Ref<boolean>) {
   const report = useReport()
   const afterPaint = useTimeoutFn(closeSplash, ONE_FRAME, { immediate: false })
@@ -19,7 +19,7 @@ export function useFirstScreen(hasPicture: Ref<boolean>) {
       closeSplash()
       void report('fallback')
     },
-    SPLASH_LIMIT,
+    SPLASH_TIMEOUT,
     { immediate: false },
   )
   watch(hasPicture, () => fallback.start())
@@ -31,7 +31,7 @@ export function useFirstScreen(hasPicture: Ref<boolean>) {
   }
 }
 
-/** Tells once how long the person waited for the first picture; what tells it is loaded only then. */
+/** Reports once how long the first picture took. Analytics loads only then. */
 function useReport() {
   let state: 'due' | 'running' | 'sent' = 'due'
 

@@ -30,36 +30,36 @@ import { toastHelper } from '@/utils/toast'
 import { within } from '@/utils/within'
 
 type State =
-  /** Nothing is drawn, the splash screen covers the page: a stored session passes through without a stop. */
+  /** The page is empty below the splash screen. With a stored session it isn't shown at all. */
   | 'opening'
-  /** The App is leading the stored session away: only the picture shows. */
-  | 'yielding'
-  /** The privacy terms are to be accepted. */
+  /** The App is opening the first page for the stored session: only the picture shows. */
+  | 'waiting'
+  /** The user must accept the privacy terms. */
   | 'asking'
-  | 'inviting'
-  /** The terms are accepted, one-tap sign-in gets ready. */
+  | 'ready'
+  /** The terms are accepted; one-tap sign-in is being prepared. */
   | 'preparing'
   | 'leaving'
-  /** Replaced: whatever comes now, a timer, an answer or a tap, changes nothing. */
-  | 'gone'
+  /** The page was replaced: timers, answers and taps have no effect. */
+  | 'closed'
 
-const moves: Record<State, State[]> = {
-  opening: ['yielding', 'asking', 'inviting'],
-  yielding: ['inviting'],
-  asking: ['preparing', 'inviting'],
-  inviting: ['asking', 'leaving'],
+const transitions: Record<State, State[]> = {
+  opening: ['waiting', 'asking', 'ready'],
+  waiting: ['ready'],
+  asking: ['preparing', 'ready'],
+  ready: ['asking', 'leaving'],
   preparing: ['leaving'],
-  leaving: ['inviting'],
-  gone: [],
+  leaving: ['ready'],
+  closed: [],
 }
 
-const ROUTING_WINDOW = 3000
-const SHORTEST_YIELD = 200
-const ONE_TAP_LIMIT = 2000
-const CARRIER_PATIENCE = 3000
-const MESSAGE_SHOWN = 2400
+const ROUTING_TIME = 3000
+const MIN_WAIT = 200
+const ONE_TAP_TIMEOUT = 2000
+const CARRIER_TIMEOUT = 3000
+const MESSAGE_TIME = 2400
 
-/** The way from the start of the app to the first page that is somebody's own: sign-in, lock or home. */
+/** Opens the first page after the start: sign-in, lock or home. */
 export function useLaunch() {
   const user = useUserStore()
   const page = useThisPage()
@@ -68,14 +68,14 @@ export function useLaunch() {
   const state = ref<State>('opening')
   const message = ref('')
   let isOneTapReady = false
-  let yieldTime = 0
+  let waitTime = 0
 
-  const forgetMessage = useTimeoutFn(() => (message.value = ''), MESSAGE_SHOWN, { immediate: false })
-  const endOfYield = useTimeoutFn(goOn, () => yieldTime, { immediate: false })
+  const messageTimer = useTimeoutFn(() => (message.value = ''), MESSAGE_TIME, { immediate: false })
+  const waitTimer = useTimeoutFn(openNextPage, () => waitTime, { immediate: false })
 
-  /** False when this move does not lead on from where the page stands. */
-  function move(next: State): boolean {
-    if (!moves[state.value].includes(next)) return false
+  /** Returns false if the current state doesn't allow this change. */
+  function changeState(next: State): boolean {
+    if (!transitions[state.value].includes(next)) return false
     state.value = next
     return true
   }
@@ -90,72 +90,72 @@ export function useLaunch() {
     }
     if (!hasSession()) return welcome()
     const routedAgo = Date.now() - routingSince()
-    const isAppRouting = routedAgo >= 0 && routedAgo < ROUTING_WINDOW
-    if (!isAppRouting) return goOn()
-    yieldTime = Math.max(ROUTING_WINDOW - routedAgo, SHORTEST_YIELD)
-    move('yielding')
-    endOfYield.start()
+    const isAppRouting = routedAgo >= 0 && routedAgo < ROUTING_TIME
+    if (!isAppRouting) return openNextPage()
+    waitTime = Math.max(ROUTING_TIME - routedAgo, MIN_WAIT)
+    changeState('waiting')
+    waitTimer.start()
   }
 
   function welcome(): void {
-    say(consumeLogoutMessage())
-    if (shouldRequirePrivacyConsent(false)) return void move('asking')
-    move('inviting')
+    showMessage(consumeLogoutMessage())
+    if (shouldRequirePrivacyConsent(false)) return void changeState('asking')
+    changeState('ready')
     void prepareOneTap()
   }
 
-  function say(text: string): void {
+  function showMessage(text: string): void {
     toastHelper.hideToast()
     if (!text) return
     message.value = text
-    forgetMessage.start()
+    messageTimer.start()
   }
 
-  /** Whoever can't wait for the carrier goes on by SMS: a later answer no longer counts. */
+  /** If this takes too long, the user signs in by SMS and a later answer is ignored. */
   async function prepareOneTap(): Promise<void> {
-    isOneTapReady = hasPrivacyConsent() && (await initAndPreLogin({ timeoutMs: ONE_TAP_LIMIT }))
+    isOneTapReady = hasPrivacyConsent() && (await initAndPreLogin({ timeoutMs: ONE_TAP_TIMEOUT }))
   }
 
-  function goOn(): void {
+  function openNextPage(): void {
     clearRouting()
     storage.remove('varnel:inherit:mode')
     clearLaunchPageActive()
     if (hasSession()) {
       if (isBackgroundAuthEnabled()) closeSplash()
-      leaveFor(resolveNextUrl())
+      openPage(resolveNextUrl())
     } else if (isOneTapReady) {
-      // Tried once: where the carrier fails or stays silent, the next tap leads to the phone page.
+      // Try this only once: after a failure the next tap opens the phone page.
       isOneTapReady = false
-      void within(CARRIER_PATIENCE, onOneClickLogin(true), undefined).then(() => move('inviting'))
-    } else leaveFor('/pages/login/phone')
+      void within(CARRIER_TIMEOUT, onOneClickLogin(true), undefined).then(() => changeState('ready'))
+    } else openPage('/pages/login/phone')
   }
 
-  const leaveFor = (url: PageUrl) => page.leave(guardedRedirectTo, { url, fail: () => move('inviting') })
+  const openPage = (url: PageUrl) => page.leave(guardedRedirectTo, { url, fail: () => changeState('ready') })
 
   function start(): void {
     storage.set('varnel:has_launched', 'true')
-    if (shouldRequirePrivacyConsent(user.token !== '')) move('asking')
-    else if (move('leaving')) goOn()
+    if (shouldRequirePrivacyConsent(user.token !== '')) changeState('asking')
+    else if (changeState('leaving')) openNextPage()
   }
 
   async function agree(): Promise<void> {
-    if (!move('preparing')) return
+    if (!changeState('preparing')) return
     grantPrivacyConsent('launch_dialog')
     reportConsentAction('goNextPage')
     await prepareOneTap()
-    if (move('leaving')) goOn()
+    if (changeState('leaving')) openNextPage()
   }
 
   function disagree(): void {
     logBlockedActionBeforeConsent('useApp')
     if (platform() === 'android') quit()
-    if (platform() === 'ios') move('inviting')
+    if (platform() === 'ios') changeState('ready')
   }
 
   onLoad(open)
-  bus.on('varnel:logout:message', say)
+  bus.on('varnel:logout:message', showMessage)
   onBeforeUnmount(() => {
-    state.value = 'gone'
+    state.value = 'closed'
     clearLaunchPageActive()
   })
 

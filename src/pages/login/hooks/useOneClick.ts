@@ -12,13 +12,13 @@ import { within } from '@/utils/within'
 import { openProtocol, protocolLinks } from '../agreement'
 
 const PHONE_PAGE = '/pages/login/phone'
-const SUCCESS_SHOWN = 500
+const SUCCESS_TIME = 500
 const carrierNames = { CM: '中国移动', CU: '中国联通', CT: '中国电信' }
 
 const log = logger('[OneClickLogin]')
 const toast = (title: string) => toastHelper.showToast({ title })
 
-/** The whole road of a one-tap sign-in, for each page that offers it. */
+/** The complete one-tap sign-in, for all pages that offer it. */
 export function useOneClick() {
   const user = useUserStore()
   const page = useThisPage()
@@ -36,7 +36,7 @@ export function useOneClick() {
     return success
   }
 
-  /** What comes after the limit counts for a later try only. */
+  /** If this takes longer than `timeoutMs`, its result counts only for a later try. */
   async function initAndPreLogin({ timeoutMs = 0, onTimeout = () => {} } = {}): Promise<boolean> {
     if (!timeoutMs) return prepare()
     const isReady = await within(timeoutMs, prepare(), undefined)
@@ -46,14 +46,14 @@ export function useOneClick() {
     return false
   }
 
-  /** Forced, it asks for no agreement and says nothing while it gets ready. */
+  /** With `force` it doesn't ask for the agreement and shows no messages while it prepares. */
   async function onOneClickLogin(force = false): Promise<void> {
     if (!force && !hasAgreed) return void (showAgreementPopup.value = true)
     if (isRunning) return
     isRunning = true
-    // Whoever has gone on meanwhile, by SMS perhaps, is not called back to the carrier's page.
-    const isWanted = (await isReady(force)) && page.isInFront()
-    isRunning = isWanted && (await signIn(await oneTap.oneTapLogin()))
+    // Don't open the carrier's page if the user has left this page meanwhile.
+    const canContinue = (await isReady(force)) && page.isInFront()
+    isRunning = canContinue && (await signIn(await oneTap.oneTapLogin()))
   }
 
   async function isReady(isSilent: boolean): Promise<boolean> {
@@ -64,7 +64,7 @@ export function useOneClick() {
     return success
   }
 
-  /** True when the page is being left: it starts nothing more then. */
+  /** Returns true if another page is being opened. */
   async function signIn({ success, cancelled, message, ...proof }: OneTapResult): Promise<boolean> {
     if (!page.isOpen()) return true
     if (!success) {
@@ -81,7 +81,7 @@ export function useOneClick() {
       if (result?.access_token) return await complete(result)
       toast('登录失败，请重试')
     } catch (failure) {
-      log.error('not led on:', failure)
+      log.error('sign-in failed:', failure)
       if (page.isOpen()) toast('登录异常，请重试')
       closeAuthPage()
     }
@@ -91,16 +91,16 @@ export function useOneClick() {
   async function complete({
     access_token = '',
     refresh_token = '',
-    user: record,
+    user: userRecord,
   }: LoginResult): Promise<boolean> {
     user.setTokens(access_token, refresh_token, { clearLogoutGuard: true })
-    if (record) {
-      const { id, username, avatar, phone } = record
+    if (userRecord) {
+      const { id, username, avatar, phone } = userRecord
       user.setUserInfo({ id, username, avatar, phone })
     }
     toastHelper.showToast({ title: '登录成功', icon: 'success' })
     const { nextUrl } = await fetchProfileAndNextUrl()
-    await pause(SUCCESS_SHOWN)
+    await pause(SUCCESS_TIME)
     if (!page.isOpen()) return true
     toastHelper.hideToast()
     // The carrier's page closes with this one.

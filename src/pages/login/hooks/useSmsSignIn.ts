@@ -17,7 +17,7 @@ import { toastHelper } from '@/utils/toast'
 const log = logger('[Login]')
 const toast = (title: string) => toastHelper.showToast({ title })
 
-/** Signs in with the code that was sent to the phone, and sends another one. */
+/** Signs in with an SMS code, and can send a new code. */
 export function useSmsSignIn(phone: Ref<string>) {
   const user = useUserStore()
   const page = useThisPage()
@@ -27,7 +27,7 @@ export function useSmsSignIn(phone: Ref<string>) {
   async function signIn(code: string): Promise<void> {
     const number = phone.value
     if (!number) return toast('手机号缺失')
-    // A corrected code takes the place of the one under way, whose refusal is no longer news.
+    // A corrected code replaces the running call, whose error doesn't matter any more.
     running?.abort()
     try {
       const call = mobileLogin({ phone: number, code }, { onRequestTask: (task) => (running = task) })

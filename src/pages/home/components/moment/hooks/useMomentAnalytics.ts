@@ -7,13 +7,13 @@ import { consumeHomePageLoadMetrics, setColdStartTime, trackStartupPerformance }
 const ONE_FRAME = 16
 const log = logger('[Performance]')
 
-/** Tells once how long the person waited for the first moments. */
+/** Reports once how long the first moments took. */
 export function useMomentAnalytics(isResolved: () => boolean) {
   let timer: ReturnType<typeof setTimeout> | undefined
   const stop = watch(
     isResolved,
-    async (isThere) => {
-      if (!isThere) return
+    async (isReady) => {
+      if (!isReady) return
       await nextTick()
       stop()
       timer = setTimeout(report, ONE_FRAME)
@@ -48,8 +48,8 @@ async function report(): Promise<void> {
   analytics.trackPerformance('techJsFirstScreenVisible', loadTime, common)
   if (times.totalStartedAt > 0) {
     const coldTime = times.coldStartEffectiveDuration
-    const facts = { ...visible, loadTime: coldTime, metricScope: 'coldStart' }
-    analytics.trackPerformance('techColdStartFirstScreenVisible', coldTime, facts)
+    const properties = { ...visible, loadTime: coldTime, metricScope: 'coldStart' }
+    analytics.trackPerformance('techColdStartFirstScreenVisible', coldTime, properties)
   }
   analytics.trackPageView('home', 'pages/home/index', common)
 }

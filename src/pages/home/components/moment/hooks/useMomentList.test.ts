@@ -6,7 +6,7 @@ import { readHomeMomentListCache } from '@/utils/home-page-cache'
 import { setConfig } from '@/utils/request'
 import { useMomentList } from './useMomentList'
 
-test('a moment from another page takes the whole place of the one that shows, or the first', async () => {
+test('a moment from another page replaces the one in the list, or is added at the top', async () => {
   setActivePinia(createPinia())
   useUserStore().setUserInfo({ id: '42' })
   const moments = [{ id: 'a', location: { name: '海边' } }, { id: 'b' }]
@@ -26,6 +26,6 @@ test('a moment from another page takes the whole place of the one that shows, or
   put({ id: 'c' })
   expect(items.value).toEqual([{ id: 'c' }, edited, { id: 'b' }])
   expect(featuredMoments.value).toEqual([edited])
-  // Offline this is all that the next start can show.
+  // Offline the next start can show only this.
   expect(readHomeMomentListCache('42')?.moments).toEqual([edited, { id: 'b' }])
 })

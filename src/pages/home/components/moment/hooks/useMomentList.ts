@@ -19,7 +19,7 @@ const PAGE_SIZE = 10
 const timeOf = ({ moment_time }: Moment) => Number(moment_time) || 0
 const newestFirst = (one: Moment, other: Moment) => timeOf(other) - timeOf(one)
 
-/** The person's own moments of one tag, his tags, and the moments that he marked as featured. */
+/** The user's moments with one tag, the user's tags, and the featured moments. */
 export function useMomentList() {
   const user = useUserStore()
   const tagStore = useMomentTagStore()
@@ -28,20 +28,20 @@ export function useMomentList() {
   const tagId = ref('')
   const featuredMoments = shallowRef<Moment[]>([])
 
-  /** Whether the next first page comes in one answer with the tags and the featured moments. */
+  /** Whether the next first page is loaded together with the tags and the featured moments. */
   let isHome = true
   const isFirstTag = () => !tagId.value || tagId.value === tags.value[0]?.id
-  const askedTag = () => (tagId.value === PSEUDO_TAG.ALL ? '' : tagId.value)
+  const requestedTag = () => (tagId.value === PSEUDO_TAG.ALL ? '' : tagId.value)
 
   const list = usePagedList<Moment, { owner: string; tagId: string }>({
-    question: () => (userId.value ? { owner: userId.value, tagId: askedTag() } : undefined),
+    query: () => (userId.value ? { owner: userId.value, tagId: requestedTag() } : undefined),
     fullPage: PAGE_SIZE,
     order: newestFirst,
-    recall({ cursor, question: { owner, tagId } }) {
+    readCache({ cursor, query: { owner, tagId } }) {
       if (!cursor && isHome) return showHome(readHomePageCache(owner))
       return pageOf(readHomeMomentListCache(owner, { tagId, cursor }))
     },
-    async fetch({ cursor, question: { owner, tagId }, signal }) {
+    async fetch({ cursor, query: { owner, tagId }, signal }) {
       const home = !cursor && isHome && (await fetchHome(signal))
       if (home) return home
       const request = { biz: MOMENT_BIZ.PERSONAL, cursor, tag_id: tagId, limit: String(PAGE_SIZE) }
@@ -61,20 +61,20 @@ export function useMomentList() {
     return pageOf(home.personal_moments ?? {})
   }
 
-  let homeTurn = 0
+  let lastHomeCall = 0
   async function fetchHome(signal?: AbortSignal): Promise<ListPage<Moment> | undefined> {
-    const [turn, owner] = [++homeTurn, userId.value]
+    const [callNumber, owner] = [++lastHomeCall, userId.value]
     const [, home] = await call('home_page', {}, { signal, isShowToast: false })
-    if (!home || turn !== homeTurn) return pageOf(home?.personal_moments)
+    if (!home || callNumber !== lastHomeCall) return pageOf(home?.personal_moments)
     writeHomePageCache(owner, home)
     writeHomeMomentListCache(owner, home.personal_moments)
     return showHome(home)
   }
 
-  function showTags(now: MomentTag[]): void {
-    tagStore.setTags(now)
-    if (!tagId.value) tagId.value = now[0]?.id ?? ''
-    else if (!now.some(({ id }) => id === tagId.value)) chooseTag(now[0]?.id ?? '')
+  function showTags(newTags: MomentTag[]): void {
+    tagStore.setTags(newTags)
+    if (!tagId.value) tagId.value = newTags[0]?.id ?? ''
+    else if (!newTags.some(({ id }) => id === tagId.value)) chooseTag(newTags[0]?.id ?? '')
   }
 
   async function fetchTags(): Promise<void> {
@@ -94,41 +94,41 @@ export function useMomentList() {
     return list.refresh()
   }
 
-  /** The same without a sign, after a change that was made elsewhere. */
+  /** Reloads without the refresh header, after a change on another page. */
   function renew(): Promise<void> {
     isHome = isFirstTag()
-    return list.renew({ isAnew: true })
+    return list.renew({ replacesAll: true })
   }
 
-  /** Changes moments wherever they show, and in what is kept for the next start. */
-  function change(how: Change): void {
-    list.change(how)
-    const known = distinct([...how(featuredMoments.value), ...list.items.value], list.keyOf)
-    const featured = known
+  /** Changes moments in all lists of this page and in the caches. */
+  function change(apply: Change): void {
+    list.change(apply)
+    const allMoments = distinct([...apply(featuredMoments.value), ...list.items.value], list.keyOf)
+    const featured = allMoments
       .filter(({ is_featured }) => is_featured)
       .sort(newestFirst)
       .slice(0, PAGE_SIZE)
     featuredMoments.value = featured
 
-    changeHomeMomentListCaches(userId.value, how)
+    changeHomeMomentListCaches(userId.value, apply)
     const home = readHomePageCache(userId.value)
     const { moments = [], next_cursor } = home?.personal_moments ?? {}
     if (!home) return
     writeHomePageCache(userId.value, {
       ...home,
       featured_moments: featured,
-      personal_moments: { moments: how(moments), next_cursor },
+      personal_moments: { moments: apply(moments), next_cursor },
     })
   }
 
-  const replace = (id: string, now: (former: Moment) => Moment) =>
-    change((moments) => moments.map((moment) => (moment.id === id ? now(moment) : moment)))
+  const replace = (id: string, update: (oldMoment: Moment) => Moment) =>
+    change((moments) => moments.map((moment) => (moment.id === id ? update(moment) : moment)))
 
-  const patch = (id: string, wanted: Partial<Moment>) => replace(id, (moment) => ({ ...moment, ...wanted }))
+  const patch = (id: string, values: Partial<Moment>) => replace(id, (moment) => ({ ...moment, ...values }))
 
   const remove = (id: string) => change((moments) => moments.filter((moment) => moment.id !== id))
 
-  /** A moment as another page knows it now; one that isn't listed yet comes first. */
+  /** Adds or replaces a moment that was changed on another page. */
   function put(moment: Moment): void {
     const isListed = list.items.value.some(({ id }) => id === moment.id)
     if (!isListed) list.change((moments) => [moment, ...moments])

@@ -2,14 +2,14 @@ import type { Moment } from '@contract/moments'
 import { ref } from 'vue'
 import { useMomentActions } from '@/hooks/useMomentActions'
 import { navigateTo } from '@/kit/pages'
-import { getInitialHasMedia, holds, momentMediaToEditorMedia } from '@/utils/moment'
+import { getInitialHasMedia, isChangeSaved, momentMediaToEditorMedia } from '@/utils/moment'
 import { shareOwnMoment } from '@/utils/moment/share-story'
 import { pageUrl } from '@/utils/navigation'
 import { call } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 import type { useMomentList } from './useMomentList'
 
-/** What a long press on a moment of the list offers. */
+/** The menu for a long press on a moment of the list. */
 export function useMomentMenu({ patch, remove, fetchHome }: ReturnType<typeof useMomentList>) {
   const showDeleteDialog = ref(false)
   const menu = useMomentActions({
@@ -39,7 +39,7 @@ export function useMomentMenu({ patch, remove, fetchHome }: ReturnType<typeof us
   async function deleteCurrent(): Promise<void> {
     const { id = '' } = menu.currentItem.value
     toastHelper.showLoading('删除中...')
-    const isGone = await holds(
+    const isGone = await isChangeSaved(
       await call('moment/delete', { id }, { isShowToast: true }),
       id,
       (moment) => !moment,

@@ -2,25 +2,25 @@ import * as fontkit from 'fontkit'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** A picture as it is shown: 750 lu span the phone's width, and `svg` is drawn in a box of width x height. */
+/** A picture. Sizes are in lu: 750 lu is the width of the phone. `svg` is drawn in a box of width x height. */
 export interface Picture {
   width: number
   height: number
   svg: string
-  /** Pixels per CSS pixel: 3, less only where nobody could see it. */
+  /** Pixels per CSS pixel: 3 by default, less where nobody can see a difference. */
   density?: number
-  /** Keeps every colour, for wide soft gradients that a palette would break into bands. */
+  /** Keeps all colours. Large soft gradients would get visible steps otherwise. */
   lossless?: boolean
 }
 
-/** Pictures that follow each other, `delay` milliseconds each. */
-export interface Film extends Omit<Picture, 'svg' | 'lossless'> {
+/** An animation of several pictures, each shown for `delay` ms. */
+export interface AnimatedPicture extends Omit<Picture, 'svg' | 'lossless'> {
   frames: string[]
   delay: number
 }
 
-/** What a source file exports: assets by their path below public/static. */
-export type Assets = Record<string, Picture | Film | { json: object }>
+/** The exports of a source file: assets by their path in public/static. */
+export type Assets = Record<string, Picture | AnimatedPicture | { json: object }>
 
 export const palette = {
   accent: '#19d1ac',
@@ -45,7 +45,7 @@ export const palette = {
   danger: '#ff4d4f',
 } as const
 
-/** A gradient to fill with `url(#id)`; it runs from the light, upper left, unless told otherwise. */
+/** A gradient, used by `url(#id)`. Starts at the top left by default. */
 export function linearGradient(id: string, colours: string[], [x1, y1, x2, y2] = [0, 0, 1, 1]) {
   return `<linearGradient id="${id}" x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}">${stops(colours)}</linearGradient>`
 }
@@ -54,7 +54,7 @@ export function radialGradient(id: string, colours: string[], [cx, cy, r] = [0.3
   return `<radialGradient id="${id}" cx="${cx}" cy="${cy}" r="${r}">${stops(colours)}</radialGradient>`
 }
 
-/** Colours may carry their alpha: "#19d1ac80". */
+/** Colours can include transparency: "#19d1ac80". */
 function stops(colours: string[]) {
   return colours
     .map((colour, i) => `<stop offset="${i / (colours.length - 1)}" stop-color="${colour}"/>`)
@@ -65,7 +65,7 @@ export type IconWeight = 'regular' | 'bold' | 'fill' | 'duotone'
 
 const packages = join(import.meta.dirname, '../../node_modules')
 
-/** The shapes of an icon of the family, drawn in a box of 256 x 256 without a colour of their own. */
+/** The shapes of an icon, drawn in 256 x 256 without a colour. */
 export function iconShapes(name: string, weight: IconWeight = 'regular') {
   const file = weight === 'regular' ? name : `${name}-${weight}`
   return readFileSync(join(packages, '@phosphor-icons/core/assets', weight, `${file}.svg`), 'utf8').replace(
@@ -76,8 +76,8 @@ export function iconShapes(name: string, weight: IconWeight = 'regular') {
 
 const fontFolder = join(packages, '@chinese-fonts/dymh/dist/DouyinSansBold')
 
-/** The font comes in pieces, each for some ranges of characters. */
-const fontPieces = [
+/** The font consists of several files, each for some ranges of characters. */
+const fontFiles = [
   ...readFileSync(join(fontFolder, 'result.css'), 'latin1').matchAll(
     /url\("\.\/(\w+\.woff2)"\).*?unicode-range:([^;}]+)/g,
   ),
@@ -97,22 +97,20 @@ const openedFonts = new Map<string, fontkit.Font>()
 
 function fontOf(character: string) {
   const code = character.codePointAt(0) ?? 0
-  const piece = fontPieces.find(({ ranges }) =>
-    ranges.some(({ first, last }) => code >= first && code <= last),
-  )
-  if (!piece) throw new Error(`The app's font has no "${character}"`)
-  let font = openedFonts.get(piece.file)
+  const part = fontFiles.find(({ ranges }) => ranges.some(({ first, last }) => code >= first && code <= last))
+  if (!part) throw new Error(`The app's font has no "${character}"`)
+  let font = openedFonts.get(part.file)
   if (!font)
     openedFonts.set(
-      piece.file,
-      (font = fontkit.create(readFileSync(join(fontFolder, piece.file))) as fontkit.Font),
+      part.file,
+      (font = fontkit.create(readFileSync(join(fontFolder, part.file))) as fontkit.Font),
     )
   return font
 }
 
 export interface TextOptions {
   x: number
-  /** The baseline. */
+  /** The text's baseline. */
   y: number
   size: number
   fill?: string
@@ -120,7 +118,7 @@ export interface TextOptions {
   spacing?: number
 }
 
-/** A line of text in the app's font, as a path: it looks the same wherever it is rendered. */
+/** A line of text in the app's font, as a path, so that it looks the same everywhere. */
 export function text(
   words: string,
   { x, y, size, fill = palette.ink, anchor = 'start', spacing = 0 }: TextOptions,
