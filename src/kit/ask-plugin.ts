@@ -1,6 +1,7 @@
 import { runAndLog } from './errors'
 import { logger } from './log'
 import { plugin, type Plugins } from './plugins'
+import { withTimeout } from './with-timeout'
 
 const ANSWER_TIMEOUT = 10_000
 const log = logger('[Plugin]')
@@ -58,17 +59,13 @@ export function firstAnswer<A>(
   ask: (answer: (value?: A | null) => void) => unknown,
   timeout = ANSWER_TIMEOUT,
 ): Promise<A | undefined> {
-  return new Promise((resolve) => {
-    const timer = timeout === Infinity ? undefined : setTimeout(resolve, timeout)
-    const answer = (value?: A | null) => {
-      clearTimeout(timer)
-      resolve(value ?? undefined)
-    }
+  const answered = new Promise<A | undefined>((resolve) => {
     // async, so that a rejected promise is caught too.
-    const run = async () => void (await ask(answer))
+    const run = async () => void (await ask((value) => resolve(value ?? undefined)))
     run().catch((error) => {
       log.warn(error)
-      answer()
+      resolve(undefined)
     })
   })
+  return withTimeout(answered, timeout)
 }

@@ -22,12 +22,16 @@ export function runAndReport<A extends unknown[], R>(run: (...args: A) => R, ...
   }
 }
 
-/** Runs and only logs an error. For code that reports errors: reporting there would loop. */
-export function runAndLog<T>(run: () => T, writeLog: (error: unknown) => void = log.error): T | undefined {
+/** Runs and only logs an error, after `context`. For code that reports errors: reporting there would loop. */
+export function runAndLog<T>(
+  run: () => T,
+  writeLog: (...parts: unknown[]) => void = log.error,
+  ...context: unknown[]
+): T | undefined {
   try {
     return run()
   } catch (error) {
-    writeLog(error)
+    writeLog(...context, error)
     return undefined
   }
 }

@@ -17,8 +17,6 @@ export interface ScopedCacheEntry<Data> {
 
 const LIFETIME = 7 * 24 * 60 * 60 * 1000
 const log = logger('[Cache]')
-/** A cache that fails stops nobody: the service is asked. */
-const noting = (what: string, key: string) => (error: unknown) => log.error(`not ${what}:`, key, error)
 
 /** Without a user id the stored session names the user. */
 export function buildCacheScope(userId?: string): string {
@@ -46,21 +44,21 @@ export function readScopedCache<K extends ScopedKey>(key: K, userId: string): Da
       ? entry.data
       : undefined
   }
-  return userId ? runAndLog(read, noting('read', key)) : undefined
+  return userId ? runAndLog(read, log.error, 'not read:', key) : undefined
 }
 
 export function writeScopedCache<K extends ScopedKey>(key: K, userId: string, data?: DataOf<K>): void {
   if (!userId || !data) return
   const scope = buildCacheScope(userId)
   const entry = { data, timestamp: Date.now(), userId, scope } as StoredValues[K]
-  runAndLog(() => storage.set(key, entry), noting('written', key))
+  runAndLog(() => storage.set(key, entry), log.error, 'not written:', key)
 }
 
 export function clearCacheByPrefix(prefix: string): void {
   const clear = () => {
     for (const key of storage.keys()) if (key.startsWith(prefix)) storage.remove(key)
   }
-  runAndLog(clear, noting('cleared', prefix))
+  runAndLog(clear, log.error, 'not cleared:', prefix)
 }
 
 /** Changes the data of all entries with this prefix. They keep their age. */
@@ -75,5 +73,5 @@ export function changeCachesByPrefix<K extends ScopedKey>(
       storage.set(key as K, { ...entry, data: change(entry.data) } as StoredValues[K])
     }
   }
-  runAndLog(changeAll, noting('changed', prefix))
+  runAndLog(changeAll, log.error, 'not changed:', prefix)
 }

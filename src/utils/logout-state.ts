@@ -19,10 +19,9 @@ export const emptySessionRecord = JSON.stringify({
 })
 
 /** An error with one key is only logged, so that the logout continues. */
-const noting = (key: string) => (error: unknown) => log.error(key, error)
-const read = (key: StorageKey) => runAndLog(() => storage.get(key), noting(key))
-const write = (key: TextKey, value: string) => runAndLog(() => storage.set(key, value), noting(key))
-const remove = (key: StorageKey) => runAndLog(() => storage.remove(key), noting(key))
+const read = (key: StorageKey) => runAndLog(() => storage.get(key), log.error, key)
+const write = (key: TextKey, value: string) => runAndLog(() => storage.set(key, value), log.error, key)
+const remove = (key: StorageKey) => runAndLog(() => storage.remove(key), log.error, key)
 
 export const markLogoutRestartGuard = (): void => void write(RESTART_GUARD_KEY, String(Date.now()))
 export const clearLogoutRestartGuard = (): void => void remove(RESTART_GUARD_KEY)
@@ -53,8 +52,8 @@ export function readStoredSession(key: 'user' | 'varnel-user' = 'user'): StoredS
 }
 
 export function clearStoredSession(): void {
-  runAndLog(clearRouting, noting('routing'))
-  runAndLog(forgetSavedRoute, noting('saved route'))
+  runAndLog(clearRouting, log.error, 'routing')
+  runAndLog(forgetSavedRoute, log.error, 'saved route')
   remove('varnel:launch:toast')
   write('user', emptySessionRecord)
   write('varnel-user', emptySessionRecord)
@@ -74,6 +73,7 @@ export function consumeLogoutMessage(): string {
 let hasLaunchPage = false
 
 /** True while the launch page is open or opening, unless a session is being routed past it. */
-export const isLaunchPageActive = (): boolean => hasLaunchPage && !runAndLog(routingSince, noting('routing'))
+export const isLaunchPageActive = (): boolean =>
+  hasLaunchPage && !runAndLog(routingSince, log.error, 'routing')
 export const markLaunchPageActive = (): void => void (hasLaunchPage = true)
 export const clearLaunchPageActive = (): void => void (hasLaunchPage = false)

@@ -52,7 +52,6 @@ export interface StoryDetailCacheEntry {
 const PREFIX = 'varnel:story_detail:'
 const LIFETIME = 7 * 24 * 60 * 60 * 1000
 const log = logger('[StoryCache]')
-const noting = (what: string, key: string) => (error: unknown) => log.error(`not ${what}:`, key, error)
 
 const memoryCache = new Map<string, { data: StoryDetailSnapshot; source: Source }>()
 bus.on('user:session-ended', () => memoryCache.clear())
@@ -85,7 +84,7 @@ export function writeStoryDetailCache(
   if (!persist || source !== 'detail') return
   removeExpired()
   const entry: StoryDetailCacheEntry = { data, timestamp: Date.now(), scope: buildCacheScope(), source }
-  runAndLog(() => storage.set(key, entry), noting('written', key))
+  runAndLog(() => storage.set(key, entry), log.error, 'not written:', key)
 }
 
 export function readStoryDetailCache(
@@ -95,7 +94,7 @@ export function readStoryDetailCache(
   const key = keyOf(idOf(id))
   const known = memoryCache.get(key)
   if (known && (allowPrefetch || known.source === 'detail')) return known.data
-  const data = runAndLog(() => readStored(key, idOf(id)), noting('read', key))
+  const data = runAndLog(() => readStored(key, idOf(id)), log.error, 'not read:', key)
   if (data) memoryCache.set(key, { data, source: 'detail' })
   return data
 }
@@ -103,7 +102,7 @@ export function readStoryDetailCache(
 export function removeStoryDetailCache(id: string): void {
   const key = keyOf(idOf(id))
   memoryCache.delete(key)
-  runAndLog(() => storage.remove(key), noting('removed', key))
+  runAndLog(() => storage.remove(key), log.error, 'not removed:', key)
 }
 
 function readStored(key: ReturnType<typeof keyOf>, id: string): StoryDetailSnapshot | undefined {

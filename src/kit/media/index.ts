@@ -4,21 +4,24 @@ import { displayAddress, files } from '../files'
 import { interceptedAsync } from '../interceptors'
 import { openLayer } from '../layers'
 import { showScreen } from '../screens'
+import { withTimeout } from '../with-timeout'
 import { choose, type ChooserOptions, type ChosenFile, PICKED } from './chooser'
 import { encodePicture, measurePicture, readVideo, type Size, type VideoInfo } from './pictures'
 
 export type { ChooserOptions, ChosenFile, Crop, MediaKind } from './chooser'
 export type { Size } from './pictures'
 
-const INFO_LIMIT = 10_000
+const INFO_TIMEOUT = 10_000
 
-/** Answers or fails within the limit, in the platform's words. */
-function answering<T>(operation: string, work: Promise<T>, limit = INFO_LIMIT): Promise<T> {
-  return new Promise((resolve, reject) => {
-    const fail = ({ message }: Error) => reject(new KitFailure(`${operation}:fail ${message}`))
-    const timer = setTimeout(() => fail(new Error('timeout')), limit)
-    work.then(resolve, fail).finally(() => clearTimeout(timer))
-  })
+/** Turns an error or a missing answer into a `KitFailure`. */
+async function answerOf<T>(operation: string, work: Promise<T>, timeout = INFO_TIMEOUT): Promise<T> {
+  try {
+    const answer = await withTimeout(work, timeout)
+    if (answer === undefined) throw new Error('timeout')
+    return answer
+  } catch (error) {
+    throw new KitFailure(`${operation}:fail ${(error as Error).message}`)
+  }
 }
 
 /** After a cancel the error text contains "cancel". */
@@ -53,7 +56,7 @@ export const imageInfo = controlledAsync(
       const file = await files.read(path)
       return { path, size: file.size, ...(await measurePicture(file)) }
     }
-    return answering('getImageInfo', read())
+    return answerOf('getImageInfo', read())
   },
 )
 
@@ -63,7 +66,7 @@ export const compressImage = controlledAsync(
   ({ path, quality = 80, size }: { path: string; quality?: number; size?: Size }): Promise<string> => {
     const compress = async () =>
       files.add(PICKED, await encodePicture(await files.read(path), quality / 100, size))
-    return answering('compressImage', compress(), 60_000)
+    return answerOf('compressImage', compress(), 60_000)
   },
 )
 
@@ -74,7 +77,7 @@ export const videoInfo = controlledAsync(
       const video = await readVideo(await displayAddress(path))
       return { ...video, ...(await files.info(path)) }
     }
-    return answering('getVideoInfo', read())
+    return answerOf('getVideoInfo', read())
   },
 )
 

@@ -6,10 +6,10 @@ import { bus } from '@/kit/bus'
 import { fromBase64 } from '@/kit/crypto'
 import { logger } from '@/kit/log'
 import { storage } from '@/kit/storage'
+import { withTimeout } from '@/kit/with-timeout'
 import { logoutAndRestart } from '@/utils/logout'
 import { clearLogoutRestartGuard, clearStoredSession } from '@/utils/logout-state'
 import { call } from '@/utils/request'
-import { within } from '@/utils/within'
 import { useSafeVaultStore } from './safe-vault'
 
 declare module '@/kit/bus' {
@@ -132,7 +132,7 @@ export const useUserStore = defineStore(
     async function refresh(): Promise<boolean> {
       const generation = logoutGeneration
       const first = askForTokens()
-      const answer = await within(REFRESH_TIMEOUT, first, undefined)
+      const answer = await withTimeout(first, REFRESH_TIMEOUT)
       if (answer !== undefined || logoutGeneration !== generation) return answer ?? false
       const second = askForTokens()
       return Promise.race([second, first.then((isDone) => isDone || second)])

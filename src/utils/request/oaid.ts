@@ -2,9 +2,9 @@ import { logger } from '@/kit/log'
 import { plugin } from '@/kit/plugins'
 import { storage } from '@/kit/storage'
 import { deviceIdentifier } from '@/kit/system'
+import { withTimeout } from '@/kit/with-timeout'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 import type { SystemInfo } from '@/utils/system-info'
-import { within } from '@/utils/within'
 
 const STORAGE_KEY = 'varnel:device:oaid'
 const MODULES = ['VarnelDeviceModule', 'UniOAIDModule', 'UniDeviceInfoModule'] as const
@@ -64,6 +64,6 @@ export async function resolveOaid(system: SystemInfo): Promise<string> {
   const known = saveOaid(extractOaid(system)) || getCachedOaid()
   if (known || !hasPrivacyConsent()) return known
   const request = () => askPhone().then(saveOaid, (error) => (log.warn('not found:', error), ''))
-  resolving ??= within(TIMEOUT, request(), '')
+  resolving ??= withTimeout(request(), TIMEOUT, '')
   return resolving
 }

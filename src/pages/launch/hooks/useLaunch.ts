@@ -6,6 +6,7 @@ import { bus } from '@/kit/bus'
 import { onLoad } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { platform } from '@/kit/system'
+import { withTimeout } from '@/kit/with-timeout'
 import { useOneClick } from '@/pages/login'
 import { useUserStore } from '@/store/modules/user'
 import {
@@ -27,7 +28,6 @@ import {
 import { resolveNextUrl } from '@/utils/session/sign-in'
 import { isBackgroundAuthEnabled } from '@/utils/session/startup-password'
 import { toastHelper } from '@/utils/toast'
-import { within } from '@/utils/within'
 
 type State =
   /** The page is empty below the splash screen. With a stored session it isn't shown at all. */
@@ -126,7 +126,7 @@ export function useLaunch() {
     } else if (isOneTapReady) {
       // Try this only once: after a failure the next tap opens the phone page.
       isOneTapReady = false
-      void within(CARRIER_TIMEOUT, onOneClickLogin(true), undefined).then(() => changeState('ready'))
+      void withTimeout(onOneClickLogin(true), CARRIER_TIMEOUT).then(() => changeState('ready'))
     } else openPage('/pages/login/phone')
   }
 

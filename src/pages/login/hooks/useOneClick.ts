@@ -3,12 +3,12 @@ import { ONE_TAP_UNSUPPORTED, type OneTapResult, useOneTapLogin } from '@/hooks/
 import { useThisPage } from '@/hooks/useThisPage'
 import { logger } from '@/kit/log'
 import { pause } from '@/kit/pause'
+import { withTimeout } from '@/kit/with-timeout'
 import { useUserStore } from '@/store/modules/user'
 import { guardedNavigateTo, guardedRedirectTo, guardedReLaunch } from '@/utils/navigation'
 import { call } from '@/utils/request'
 import { fetchProfileAndNextUrl, type LoginResult } from '@/utils/session/sign-in'
 import { toastHelper } from '@/utils/toast'
-import { within } from '@/utils/within'
 import { openProtocol, protocolLinks } from '../agreement'
 
 const PHONE_PAGE = '/pages/login/phone'
@@ -39,7 +39,7 @@ export function useOneClick() {
   /** If this takes longer than `timeoutMs`, its result counts only for a later try. */
   async function initAndPreLogin({ timeoutMs = 0, onTimeout = () => {} } = {}): Promise<boolean> {
     if (!timeoutMs) return prepare()
-    const isReady = await within(timeoutMs, prepare(), undefined)
+    const isReady = await withTimeout(prepare(), timeoutMs)
     if (isReady !== undefined) return isReady
     log.warn(`no pre-login within ${timeoutMs} ms`)
     onTimeout()
