@@ -6,6 +6,13 @@ import type { ShareStoryData } from '@/utils/moment/share-story'
 import type { StartupAuthMethod } from '@/utils/session/startup-password'
 import type { StoryDetailCacheEntry } from '@/utils/storyFeedMoment'
 
+/** `storedAt` is missing in entries of older versions. */
+interface CachedAnswer {
+  value: unknown
+  expire: number
+  storedAt?: number
+}
+
 /** All values that the app stores on the phone, by key. Times are in ms, switches are the texts "true" and "false". */
 declare module '@/kit/storage' {
   interface StoredValues {
@@ -44,8 +51,8 @@ declare module '@/kit/storage' {
     [story: `varnel:story_detail:${string}`]: StoryDetailCacheEntry
     'varnel:media_sizes': [address: string, size: { width: number; height: number }][]
     /** Cached answers with their expiry time. */
-    [profile: `varnelGetUserProfile_${string}`]: { value: unknown; expire: number }
-    [moments: `varnelListMoments_${string}`]: { value: unknown; expire: number }
+    [profile: `varnelGetUserProfile_${string}`]: CachedAnswer
+    [moments: `varnelListMoments_${string}`]: CachedAnswer
 
     /** Data that one page leaves for the next. */
     SHARE_STORY_DATA: ShareStoryData

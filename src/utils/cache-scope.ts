@@ -3,6 +3,7 @@ import { runAndLog } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { storage, type StoredValues } from '@/kit/storage'
 import { readStoredSession } from './logout-state'
+import { happenedWithin } from './time-window'
 
 /**
  * Cached answers, so that a page shows at once. Each belongs to one user, one build and one server, and expires after
@@ -38,7 +39,7 @@ export function readScopedCache<K extends ScopedKey>(key: K, userId: string): Da
   const read = () => {
     const entry = storage.get(key) as ScopedCacheEntry<DataOf<K>> | ''
     if (!entry) return undefined
-    const isFresh = Date.now() - entry.timestamp <= LIFETIME
+    const isFresh = happenedWithin(LIFETIME, entry.timestamp)
     if (!isFresh) storage.remove(key)
     return isFresh && entry.userId === userId && entry.scope === buildCacheScope(userId)
       ? entry.data

@@ -4,6 +4,7 @@ import { analytics } from './analytics'
 import { buildCacheScope } from './cache-scope'
 import { hasPrivacyConsent } from './privacy-consent'
 import type { RequestResult } from './request'
+import { happenedWithin } from './time-window'
 
 const log = logger('[Performance]')
 const readNumber = (key: `performance_${string}`): number => Number(storage.get(key)) || 0
@@ -103,12 +104,14 @@ type CacheKey = `${CacheName}_${string}`
 /** A cache in the storage. Expired values count as missing. */
 export const storageCache = {
   setCache(key: CacheKey, value: unknown, lifetime = 60 * 60 * 1000): void {
-    storage.set(key, { value, expire: Date.now() + lifetime })
+    const storedAt = Date.now()
+    storage.set(key, { value, expire: storedAt + lifetime, storedAt })
   },
   getCache<Value>(key: CacheKey): Value | undefined {
-    const entry = storage.get(key) as { value: Value; expire: number } | ''
+    const entry = storage.get(key)
     if (!entry) return undefined
-    if (Date.now() <= entry.expire) return entry.value
+    const { value, expire, storedAt = 0 } = entry
+    if (happenedWithin(expire - storedAt, storedAt)) return value as Value
     storage.remove(key)
     return undefined
   },

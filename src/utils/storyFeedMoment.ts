@@ -7,6 +7,7 @@ import type { Size } from '@/kit/media'
 import { storage } from '@/kit/storage'
 import { buildCacheScope } from './cache-scope'
 import { coverOf, originalAddress } from './moment/media-address'
+import { happenedWithin } from './time-window'
 
 /** A change of a story that the feeds apply without loading again. */
 export interface StoryFeedPatch {
@@ -113,7 +114,7 @@ function readStored(key: ReturnType<typeof keyOf>, id: string): StoryDetailSnaps
   return undefined
 }
 
-const isExpired = ({ timestamp }: StoryDetailCacheEntry) => Date.now() - timestamp > LIFETIME
+const isExpired = ({ timestamp }: StoryDetailCacheEntry) => !happenedWithin(LIFETIME, timestamp)
 
 let hasRemovedExpired = false
 

@@ -12,8 +12,11 @@ export function timeWindow(length: number) {
   }
 }
 
-/** Whether a stored time lies less than `span` ms back. One in the future does not: the clock was set back since. */
+/**
+ * Whether the stored time `at` is at most `span` ms ago. False also for a time in the future: the clock has been set
+ * back since.
+ */
 export function happenedWithin(span: number, at: number): boolean {
   const age = Date.now() - at
-  return age >= 0 && age < span
+  return age >= 0 && age <= span
 }

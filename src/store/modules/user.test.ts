@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp, nextTick } from 'vue'
 import { storage } from '@/kit/storage'
 import { createStores } from '@/store'
-import { isLogoutRestartGuardActive, markLogoutRestartGuard } from '@/utils/logout-state'
 import { getSafeBoxToken, useSafeVaultStore } from './safe-vault'
 import { parseTokenExpiry, useUserStore } from './user'
 
@@ -58,11 +57,4 @@ test('a session survives a restart, and a logout deletes all of it', async () =>
   expect(storage.get('varnelGetUserProfile_7_')).toBe('')
   expect(getSafeBoxToken()).toBe('')
   expect(useSafeVaultStore().vaultItems).toEqual([])
-})
-
-test('the pause after a logout ends, also when the clock is set back meanwhile', () => {
-  markLogoutRestartGuard()
-  expect(isLogoutRestartGuardActive()).toBe(true)
-  vi.setSystemTime(NOW - 3_600_000)
-  expect(isLogoutRestartGuardActive()).toBe(false)
 })

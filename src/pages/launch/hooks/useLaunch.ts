@@ -27,6 +27,7 @@ import {
 } from '@/utils/privacy-consent'
 import { resolveNextUrl } from '@/utils/session/sign-in'
 import { isBackgroundAuthEnabled } from '@/utils/session/startup-password'
+import { happenedWithin } from '@/utils/time-window'
 import { toastHelper } from '@/utils/toast'
 
 type State =
@@ -90,8 +91,7 @@ export function useLaunch() {
     }
     if (!hasSession()) return welcome()
     const routedAgo = Date.now() - routingSince()
-    const isAppRouting = routedAgo >= 0 && routedAgo < ROUTING_TIME
-    if (!isAppRouting) return openNextPage()
+    if (!happenedWithin(ROUTING_TIME, routingSince())) return openNextPage()
     waitTime = Math.max(ROUTING_TIME - routedAgo, MIN_WAIT)
     changeState('waiting')
     waitTimer.start()

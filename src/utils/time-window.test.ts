@@ -1,0 +1,44 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { storage } from '@/kit/storage'
+import { readHomePageCache, writeHomePageCache } from './home-page-cache'
+import { isLogoutRestartGuardActive, markLogoutRestartGuard } from './logout-state'
+import { savedRoute } from './navigation/start-route'
+import { storageCache } from './performance'
+import { readStoryDetailCache, writeStoryDetailCache } from './storyFeedMoment'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  storage.keys().forEach(storage.remove)
+})
+
+const CACHED_ANSWER = 'varnelListMoments_'
+
+function writeStory() {
+  writeStoryDetailCache({ id: 'a' }, { source: 'detail', persist: true })
+  // A list entry replaces the copy in memory, so that the stored one is read.
+  writeStoryDetailCache({ id: 'a' })
+}
+
+function saveRoute() {
+  storage.set('varnel:startup:restore_url', '/pages/home/index')
+  storage.set('varnel:startup:restore_at', String(Date.now()))
+}
+
+test.each<[name: string, write: () => void, read: () => unknown]>([
+  ['the home page', () => writeHomePageCache('42', { moments: [] }), () => readHomePageCache('42')],
+  ['a story', writeStory, () => readStoryDetailCache('a')],
+  [
+    'a cached answer',
+    () => storageCache.setCache(CACHED_ANSWER, 1),
+    () => storageCache.getCache(CACHED_ANSWER),
+  ],
+  ['the page before a restart', saveRoute, savedRoute],
+  ['the mark of a logout', markLogoutRestartGuard, isLogoutRestartGuardActive],
+])('%s, stored with a time in the future, counts as expired', (_, write, read) => {
+  write()
+  vi.setSystemTime(Date.now() - 1000)
+  expect(read()).toBeFalsy()
+  write()
+  expect(read()).toBeTruthy()
+})
