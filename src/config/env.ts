@@ -2,6 +2,7 @@ import { askPlugin } from '@/kit/ask-plugin'
 import { logger } from '@/kit/log'
 import { setting } from '@/kit/settings'
 import { storage } from '@/kit/storage'
+import { platform } from '@/kit/system'
 import { getSystemInfoCached } from '@/utils/system-info'
 
 const CHANNEL_KEY = 'varnel:app:channel'
@@ -28,8 +29,7 @@ export const EnvConfig = {
 if (EnvConfig.isDev) log.info(EnvConfig)
 
 async function askForChannel(): Promise<string> {
-  const { platform } = getSystemInfoCached()
-  if (platform !== 'android') return platform === 'ios' ? 'ios' : ''
+  if (platform() !== 'android') return platform() === 'ios' ? 'ios' : ''
   return (await askPlugin('Umeng-Push', 'getAppChannel', [], CHANNEL_TIMEOUT)) ?? ''
 }
 
@@ -57,6 +57,6 @@ export function initAppChannel(): string {
 }
 
 export function getChannelHeaderValue(): string {
-  const { isFallback, platform } = getSystemInfoCached()
-  return !isFallback && platform === 'ios' ? 'ios' : EnvConfig.appChannel.trim()
+  const isIos = !getSystemInfoCached().isFallback && platform() === 'ios'
+  return isIos ? 'ios' : EnvConfig.appChannel.trim()
 }

@@ -1,5 +1,6 @@
 import type { HomePage, MomentPage } from '@contract/moments'
 import type { SiteNotification } from '@contract/session'
+import type { Size } from '@/kit/media'
 import type { ScopedCacheEntry } from '@/utils/cache-scope'
 import type { StoredSession } from '@/utils/logout-state'
 import type { ShareStoryData } from '@/utils/moment/share-story'
@@ -49,7 +50,7 @@ declare module '@/kit/storage' {
     [homePage: `varnel:home_page:${string}`]: ScopedCacheEntry<HomePage>
     [momentList: `varnel:home_moment_list:${string}`]: ScopedCacheEntry<MomentPage>
     [story: `varnel:story_detail:${string}`]: StoryDetailCacheEntry
-    'varnel:media_sizes': [address: string, size: { width: number; height: number }][]
+    'varnel:media_sizes': [address: string, size: Size][]
     /** Cached answers with their expiry time. */
     [profile: `varnelGetUserProfile_${string}`]: CachedAnswer
     [moments: `varnelListMoments_${string}`]: CachedAnswer

@@ -1,10 +1,10 @@
 import { bus } from '@/kit/bus'
-import { showModal } from '@/kit/dialogs'
 import { logger } from '@/kit/log'
 import { type Facility, IOS_STATUS, permissions } from '@/kit/permissions'
-import { info, notificationsAllowed, openAppSettings, osName } from '@/kit/system'
+import { info, notificationsAllowed, openAppSettings, platform } from '@/kit/system'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { timeWindow } from '@/utils/time-window'
+import { toastHelper } from '@/utils/toast'
 
 declare module '@/kit/bus' {
   interface BusEvents {
@@ -68,7 +68,7 @@ async function requestOnIos(kind: PermissionKind): Promise<boolean> {
 /** Whether the app may use a facility. Asks the system if needed. Never throws. */
 export async function requestPermission(kind: PermissionKind): Promise<boolean> {
   try {
-    return await (osName() === 'iOS' ? requestOnIos(kind) : requestOnAndroid(kind))
+    return await (platform() === 'ios' ? requestOnIos(kind) : requestOnAndroid(kind))
   } catch (error) {
     log.error('Request permission error:', error)
     return false
@@ -133,7 +133,7 @@ export const requestPermissionGuarded = (kind: PermissionKind): Promise<boolean>
 
 async function askToOpenSettings(kind: PermissionKind, title: string, content?: string): Promise<boolean> {
   const refusal = `您拒绝了${names[kind]}权限，可能导致功能无法使用。请在设置中开启。`
-  const { confirm } = await showModal({
+  const { confirm } = await toastHelper.showModal({
     title,
     content: content ?? refusal,
     confirmText: '去设置',

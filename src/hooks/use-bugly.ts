@@ -3,7 +3,7 @@ import { EnvConfig } from '@/config/env'
 import { askPlugin } from '@/kit/ask-plugin'
 import { logger } from '@/kit/log'
 import { setting } from '@/kit/settings'
-import { info } from '@/kit/system'
+import { info, platform } from '@/kit/system'
 import { useUserStore } from '@/store/modules/user'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 
@@ -28,8 +28,8 @@ export function useBugly() {
       log.warn('not started before privacy consent')
       return false
     }
-    const { platform, appVersion = '', appVersionCode = '' } = info()
-    const appId = setting(platform === 'ios' ? 'CRASH_APP_ID_IOS' : 'CRASH_APP_ID_ANDROID')
+    const { appVersion = '', appVersionCode = '' } = info()
+    const appId = setting(platform() === 'ios' ? 'CRASH_APP_ID_IOS' : 'CRASH_APP_ID_ANDROID')
     const userId = useUserStore().userInfo?.id ?? ''
     const { isDev, appChannel } = EnvConfig
     const versionCode = String(appVersionCode)

@@ -4,7 +4,7 @@ import { logger } from '@/kit/log'
 import { nativeEvents, plugin } from '@/kit/plugins'
 import { setting } from '@/kit/settings'
 import type { Carrier, CarrierAnswer } from '@/kit/stand-ins/carrier-login'
-import { osName, platform } from '@/kit/system'
+import { platform } from '@/kit/system'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 
 /** The answer of the carrier service. Failures are answers without `success`; nothing is thrown. */
@@ -95,7 +95,7 @@ export function useOneTapLogin() {
     if (!hasPrivacyConsent()) return refused(NEEDS_CONSENT)
     if (!isInitialized.value) return refused('SDK 未初始化')
     status.value = 'logging'
-    if (osName() === 'Android') return answerOrRefusal(firstAnswer(startOnAndroid, Infinity))
+    if (platform() === 'android') return answerOrRefusal(firstAnswer(startOnAndroid, Infinity))
     const result = await answerOrRefusal(askPlugin(SERVICE, 'oneTapLogin', [], Infinity))
     if (!result.success && !result.cancelled) return fail(readable(result.message))
     status.value = result.success ? 'success' : 'idle'

@@ -2,7 +2,6 @@ import type { Moment } from '@contract/moments'
 import type { Topic } from '@contract/topics'
 import { computed, ref, shallowRef } from 'vue'
 import { bus } from '@/kit/bus'
-import { showLoading } from '@/kit/dialogs'
 import { useUserStore } from '@/store/modules/user'
 import { isChangeSaved } from '@/utils/moment'
 import { optimisticUpdate } from '@/utils/optimistic-update'
@@ -103,7 +102,7 @@ export async function handlePublishTopics(id: string, is_public: boolean, topics
 
 /** Sets or removes the featured mark. Returns whether it was saved; shows a toast. */
 export async function markAsFeatured(id: string, is_featured: boolean): Promise<boolean> {
-  showLoading({ title: '处理中...' })
+  toastHelper.showLoading('处理中...', false)
   const answer = await call('moment/is_featured/update', { id, is_featured }, { isShowToast: true })
   const isDone = await isChangeSaved(answer, id, (moment) => moment?.is_featured === is_featured)
   return showResult(isDone, is_featured ? '已设为精华' : '已取消精华标记')

@@ -1,6 +1,6 @@
 import { restart } from '@/kit/app'
 import { logger } from '@/kit/log'
-import { osName } from '@/kit/system'
+import { platform } from '@/kit/system'
 import { isLogoutRestartGuardActive, markLogoutRestartGuard } from './logout-state'
 import { guardedReLaunch, resetNavigationLock } from './navigation'
 import { toastHelper } from './toast'
@@ -35,7 +35,7 @@ function openLaunchPage(): void {
 
 /** Not twice within a short time: if the service keeps refusing a session, the app would restart for ever. */
 function restartProgram(): boolean {
-  if (osName() !== 'Android' || isLogoutRestartGuardActive()) return false
+  if (platform() !== 'android' || isLogoutRestartGuardActive()) return false
   try {
     toastHelper.hideToast()
     toastHelper.hideLoading()

@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { logger } from '@/kit/log'
 import { permissions } from '@/kit/permissions'
 import { storage } from '@/kit/storage'
-import { osName } from '@/kit/system'
+import { platform } from '@/kit/system'
 
 /** Explains why the app needs a permission. Shown while the system asks for it. */
 export interface PermissionExplanation {
@@ -57,7 +57,7 @@ export function startPermissionRequestListener(
   onPrompt: (isUndecided: boolean) => void,
   ownExplanations: Record<string, PermissionExplanation> = {},
 ): void {
-  if (stopListening || osName() !== 'Android') return
+  if (stopListening || platform() !== 'android') return
   const stop = permissions.onRequest({
     requested: (names) => log.info('onRequest', names),
     confirmed(names) {

@@ -13,7 +13,8 @@ export const toastHelper = {
   showToast: ({ title, ...options }: dialogs.ToastOptions): void =>
     dialogs.showToast({ mask: true, duration: 1000, ...options, title: withLineBreaks(title) }),
   hideToast: dialogs.hideToast,
-  showLoading: (title = '加载中...'): void => dialogs.showLoading({ title, mask: true }),
+  /** With `mask` the page takes no taps meanwhile. */
+  showLoading: (title = '加载中...', mask = true): void => dialogs.showLoading({ title, mask }),
   hideLoading: dialogs.hideLoading,
   showModal: (options: dialogs.ModalOptions) =>
     dialogs.showModal({

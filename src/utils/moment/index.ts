@@ -47,6 +47,13 @@ export function formatCount(count?: Count): string {
   return `${number % size ? (number / size).toFixed(1) : number / size}${unit}`
 }
 
+/** The counts of topics look different: 999, 1.2K, 12.0W. */
+export function formatTopicCount(count?: Count): string {
+  const number = parseInt(String(count)) || 0
+  if (number >= 10_000) return `${(number / 10_000).toFixed(1)}W`
+  return number >= 1000 ? `${(number / 1000).toFixed(1)}K` : String(number)
+}
+
 /** Chinese punctuation includes its space: drop blanks after it. */
 const BLANKS_AFTER_PUNCTUATION = /([，。、；：？！…”’」』）》】])\s+/g
 

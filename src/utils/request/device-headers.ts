@@ -1,5 +1,5 @@
 import { getChannelHeaderValue } from '@/config/env'
-import { systemProperty } from '@/kit/system'
+import { osName, systemProperty } from '@/kit/system'
 import type { SystemInfo } from '@/utils/system-info'
 
 const UNKNOWN_VERSION = '1.0.4'
@@ -10,7 +10,6 @@ const MARKET_NAMES = [
   'ro.product.odm.marketname',
   'ro.product.system.marketname',
 ]
-const PLATFORMS: Record<string, string> = { ios: 'iOS', android: 'Android' }
 
 const firstText = (...texts: (string | undefined)[]) =>
   texts.map((text) => text?.trim()).find((text) => text) ?? ''
@@ -36,13 +35,13 @@ export function deviceName(system: Partial<SystemInfo>): string {
 
 /** Contains no device data before consent. */
 export function deviceHeaders(system: SystemInfo): Record<string, string> {
-  const { isFallback, deviceId = '', appWgtVersion, appVersion, appVersionCode = '', platform } = system
+  const { isFallback, deviceId = '', appWgtVersion, appVersion, appVersionCode = '' } = system
   return {
     'Device-Id': deviceId,
     'App-Version': appWgtVersion || appVersion || UNKNOWN_VERSION,
     'App-Channel': getChannelHeaderValue(),
     'version-code': String(appVersionCode),
     device: isFallback ? '' : deviceName({ ...system, marketName: system.marketName || marketName() }),
-    Platform: isFallback ? '' : (PLATFORMS[platform] ?? platform),
+    Platform: isFallback ? '' : osName(),
   }
 }

@@ -1,3 +1,5 @@
+import type { Size } from '@/kit/media'
+
 /** A photo, or a video with its cover. Extra fields are returned with `click`. */
 export interface StoryMedia {
   type?: 'image' | 'video'
@@ -5,11 +7,6 @@ export interface StoryMedia {
   url?: string
   poster?: string
   cover?: string
-}
-
-export interface Size {
-  width: number
-  height: number
 }
 
 /** `constrained` limits the height for cards, `original` shows the whole picture. */
