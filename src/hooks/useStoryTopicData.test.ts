@@ -1,34 +1,27 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { effectScope } from 'vue'
 import { bus } from '@/kit/bus'
 import { controls } from '@/kit/controls'
-import { type AnswerBody, setConfig } from '@/utils/request'
+import { useUserStore } from '@/store/modules/user'
+import { service, startService } from '@/testing/pages'
 import { useStoryTopicData } from './useStoryTopicData'
 
 const topics = [
   { id: 'sea', name: '海边日落', is_follow: true },
   { id: 'run', name: '慢跑俱乐部' },
 ]
-let answerFollow: ((answer: AnswerBody) => void) | undefined
 let receivedEvents: unknown[] = []
 
 beforeAll(() => {
-  setConfig({
-    baseUrl: '',
-    useMock: true,
-    mockAdapter(url) {
-      if (url.endsWith('topic/follow')) return new Promise((resolve) => (answerFollow = resolve))
-      return { code: 200, data: url.endsWith('moments') ? { moments: [{ id: 'm', topics }] } : { topics } }
-    },
-    getToken: () => 'token',
-    getSession: () => 1,
-    onUnauthorized() {},
-  })
+  setActivePinia(createPinia())
+  startService()
+  useUserStore().setToken('token')
   bus.on('topicFollowChanged', (change) => receivedEvents.push(change))
 })
 beforeEach(() => {
   receivedEvents = []
-  answerFollow = undefined
+  service.answers = { topics: { topics }, moments: { moments: [{ id: 'm', topics }] } }
   controls.forget()
 })
 
@@ -45,15 +38,16 @@ async function open() {
 }
 
 test.each([
-  ['agrees', { code: 200, data: {} }, false, [{ topicId: 'sea', isFollowed: false }], []],
-  ['refuses', { code: 500, message: 'no' }, true, [], ['操作失败']],
+  ['agrees', {}, false, [{ topicId: 'sea', isFollowed: false }], []],
+  ['refuses', undefined, true, [], ['操作失败']],
 ])('a topic is unfollowed at once, and the service %s', async (_, answer, isFollowed, events, toasts) => {
   const { toggleFollow, followed } = await open()
+  let sendAnswer = (_answer?: object) => {}
+  service.answers.follow = new Promise((resolve) => (sendAnswer = resolve))
   expect(followed('sea')).toEqual([true, true, true])
   const toggling = toggleFollow('sea')
   expect(followed('sea')).toEqual([false, false, false])
-  await expect.poll(() => answerFollow).toBeDefined()
-  answerFollow!(answer)
+  sendAnswer(answer)
   await toggling
   expect(followed('sea')).toEqual([isFollowed, isFollowed, isFollowed])
   expect(receivedEvents).toEqual(events)

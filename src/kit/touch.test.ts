@@ -1,14 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { cdp } from 'vitest/browser'
 import { type App, createApp, h, withDirectives } from 'vue'
+import { drag, touch } from '@/testing/touch'
 import { pause } from './pause'
 import { type Touch, vTouch } from './touch'
-
-const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number, y = 50) =>
-  cdp().send('Input.dispatchTouchEvent', {
-    type,
-    touchPoints: x === undefined ? [] : [{ x, y }],
-  })
 
 let events: string[]
 let shouldClaim: (touch: Touch) => boolean
@@ -44,13 +38,11 @@ beforeEach(async () => {
 })
 afterEach(() => app.unmount())
 
-async function drag(dx: number, dy: number) {
-  await finger('touchStart', 200, 400)
-  for (let step = 1; step <= 10; step++)
-    await finger('touchMove', 200 + (dx * step) / 10, 400 + (dy * step) / 10)
+async function dragUp() {
+  await drag({ x: 200, y: 400 }, { x: 200, y: 200 })
   // Stand still, so that the page doesn't scroll on.
   await pause(100)
-  await finger('touchEnd')
+  await touch('touchEnd')
   await pause(100)
 }
 
@@ -59,27 +51,27 @@ test(
   'a finger that stays still taps, also after a long press, which only the innermost element gets',
   { retry: 2 },
   async () => {
-    await finger('touchStart', 100)
-    await finger('touchEnd')
+    await touch('touchStart', { x: 100, y: 50 })
+    await touch('touchEnd')
     await pause(100)
     expect(events).toEqual(['end', 'tap'])
     events = []
-    await finger('touchStart', 100)
+    await touch('touchStart', { x: 100, y: 50 })
     await pause(600)
-    await finger('touchEnd')
+    await touch('touchEnd')
     await pause(100)
     expect(events).toEqual(['long press', 'end', 'tap'])
   },
 )
 
 test('a finger scrolls the page unless an element claims it', async () => {
-  await drag(0, -200)
+  await dragUp()
   expect(events).toEqual(['move', 'cancel'])
   await expect.poll(() => scrolled).toBeGreaterThan(0)
   const offset = scrolled
   events = []
   shouldClaim = () => true
-  await drag(0, -200)
+  await dragUp()
   expect(events).toEqual(['move', 'end'])
   expect(scrolled).toBe(offset)
 })

@@ -10,10 +10,28 @@ import { setConfig } from '@/utils/request'
 
 /** Fake service; set `answers` in each test. */
 export const service = {
-  /** Answers by the last part of the path. A missing one is an error. */
+  /** Answers by the last part of the path. A missing one is an error; a promise answers later. */
   answers: {} as Record<string, unknown>,
   delay: 0,
   calls: [] as string[],
+}
+
+/** Makes all calls go to `service`. */
+export function startService(): void {
+  setConfig({
+    baseUrl: '',
+    useMock: true,
+    async mockAdapter(url) {
+      const name = url.split('/').pop()!
+      service.calls.push(name)
+      await pause(service.delay)
+      const data = await service.answers[name]
+      return data ? { code: 200, data } : { code: 500, message: '服务异常' }
+    },
+    getToken: () => useUserStore().token,
+    getSession: () => 0,
+    onUnauthorized: () => {},
+  })
 }
 
 /** Starts these pages plus empty ones for `elsewhere`; opens the first empty one. */
@@ -25,20 +43,7 @@ export async function runPages(pages: Record<string, Component>, elsewhere: stri
       Object.entries(routes).map(([route, page]) => [route, { window: {}, load: async () => page }]),
     ),
   )
-  setConfig({
-    baseUrl: '',
-    useMock: true,
-    async mockAdapter(url) {
-      const name = url.split('/').pop()!
-      service.calls.push(name)
-      await pause(service.delay)
-      const data = service.answers[name]
-      return data ? { code: 200, data } : { code: 500, message: '服务异常' }
-    },
-    getToken: () => useUserStore().token,
-    getSession: () => 0,
-    onUnauthorized: () => {},
-  })
+  startService()
   document.body.innerHTML = '<div id="app"></div>'
   await runApp(createApp(() => h(PageStack)).use(createPinia()), `/${elsewhere[0]}`)
 }

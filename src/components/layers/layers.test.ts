@@ -1,11 +1,10 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { createApp, defineComponent, h, nextTick, ref } from 'vue'
-import { runApp } from '@/kit/app'
+import { defineComponent, h, nextTick, ref } from 'vue'
 import { controls } from '@/kit/controls'
-import { defineRoutes, navigateTo, onBackPress, pageList } from '@/kit/pages'
-import PageStack from '@/kit/pages/PageStack.vue'
+import { navigateTo, onBackPress, pageList } from '@/kit/pages'
 import { pause } from '@/kit/pause'
+import { open, runPages } from '@/testing/pages'
 import ActionSheet from './ActionSheet.vue'
 import BottomSheet from './BottomSheet.vue'
 import DialogCard from './DialogCard.vue'
@@ -48,15 +47,9 @@ const home = defineComponent(() => {
     }),
   ]
 })
-const route = (component: ReturnType<typeof defineComponent>) => ({ window: {}, load: async () => component })
-
 beforeAll(async () => {
-  defineRoutes({ home: route(home), other: route(defineComponent(() => () => h('p'))) })
-  document.body.innerHTML = '<div id="app"></div>'
-  await runApp(
-    createApp(() => h(PageStack)),
-    '/home',
-  )
+  await runPages({ home }, ['other'])
+  await open('/home')
 })
 
 beforeEach(async () => {

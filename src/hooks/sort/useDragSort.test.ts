@@ -1,10 +1,10 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { cdp } from 'vitest/browser'
 import { defineComponent, h, ref, shallowRef, withDirectives } from 'vue'
 import { controls } from '@/kit/controls'
 import { pause } from '@/kit/pause'
 import { vTouch } from '@/kit/touch'
 import { runPages } from '@/testing/pages'
+import { drag, touch } from '@/testing/touch'
 import { findNearestCellIndex } from './cells'
 import { useDragSort } from './useDragSort'
 
@@ -45,23 +45,12 @@ const drawn = () =>
   [...document.querySelectorAll('ul:first-child li')].map((row) => Number(row.textContent!.slice(4)))
 const centreOfRow = (row: number) => (row + 0.5) * ROW
 
-type Finger = { x: number; y: number }
-function fingers(type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: Finger[]) {
-  // The test runs in a frame that is scaled to fit the window.
-  const scale = window.frameElement!.getBoundingClientRect().width / innerWidth
-  const touchPoints = places.map(({ x, y }, id) => ({ x: x * scale, y: y * scale, id }))
-  return cdp().send('Input.dispatchTouchEvent', { type, touchPoints })
-}
-
 async function dragRow(row: number, y: number) {
-  await fingers('touchStart', { x: 100, y: centreOfRow(row) })
-  await pause(600)
-  for (let step = 1; step <= 5; step++)
-    await fingers('touchMove', { x: 100, y: centreOfRow(row) + ((y - centreOfRow(row)) * step) / 5 })
+  await drag({ x: 100, y: centreOfRow(row) }, { x: 100, y }, { hold: 600, steps: 5 })
   await pause(50)
 }
-async function letGo() {
-  await fingers('touchEnd')
+async function release() {
+  await touch('touchEnd')
   await pause(300)
 }
 
@@ -69,11 +58,11 @@ test('a row moves to its new place, and the drag does not scroll or tap', async 
   await dragRow(1, centreOfRow(3))
   expect(drawn().slice(0, 5)).toEqual([0, 2, 3, 1, 4])
   expect(events).toEqual([])
-  await letGo()
+  await release()
   expect(drawn().slice(0, 5)).toEqual([0, 2, 3, 1, 4])
   expect(events).toEqual(['1 to 3'])
   await dragRow(2, centreOfRow(2))
-  await letGo()
+  await release()
   expect(events, 'a row that is dropped at its old place').toEqual(['1 to 3'])
   expect([scroller().scrollTop, copies()]).toEqual([0, 0])
 })
@@ -82,20 +71,20 @@ test('near the edge the list scrolls to its end', async () => {
   await dragRow(0, innerHeight - 5)
   const end = scroller().scrollHeight - scroller().clientHeight
   await expect.poll(() => scroller().scrollTop, { timeout: 5000 }).toBeGreaterThanOrEqual(end - 1)
-  await letGo()
+  await release()
   expect(events).toEqual([`0 to ${COUNT - 1}`])
 })
 
 test('a second finger does nothing, and leaving the app drops the row where it is', async () => {
   await dragRow(0, centreOfRow(2))
   const first = { x: 100, y: centreOfRow(2) }
-  await fingers('touchStart', first, { x: 300, y: 600 })
-  for (let y = 600; y > 400; y -= 20) await fingers('touchMove', first, { x: 300, y })
+  await touch('touchStart', first, { x: 300, y: 600 })
+  for (let y = 600; y > 400; y -= 20) await touch('touchMove', first, { x: 300, y })
   expect([events, copies(), scroller().scrollTop]).toEqual([[], 1, 0])
   controls.raise('hideApp')
   await pause(300)
   expect([events, copies()]).toEqual([['0 to 2'], 0])
-  await letGo()
+  await release()
   controls.raise('showApp')
   expect(events).toEqual(['0 to 2'])
 })
@@ -103,12 +92,12 @@ test('a second finger does nothing, and leaving the app drops the row where it i
 test('rows can be replaced and deleted during a drag', async () => {
   await dragRow(3, centreOfRow(1))
   rows.value = rows.value.filter(({ id }) => id !== 0).map((row) => ({ ...row }))
-  await letGo()
+  await release()
   expect(drawn().slice(0, 4)).toEqual([1, 3, 2, 4])
   expect(events).toEqual(['2 to 1'])
   await dragRow(1, centreOfRow(4))
   rows.value = rows.value.filter(({ id }) => id !== 3)
-  await letGo()
+  await release()
   expect(drawn().slice(0, 4)).toEqual([1, 2, 4, 5])
   expect([events, copies()]).toEqual([['2 to 1'], 0])
 })
@@ -116,7 +105,7 @@ test('rows can be replaced and deleted during a drag', async () => {
 test('turning sorting off during a drag returns the row', async () => {
   await dragRow(0, centreOfRow(2))
   isEnabled.value = false
-  await letGo()
+  await release()
   expect([drawn()[0], events, copies()]).toEqual([0, [], 0])
 })
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { cdp } from 'vitest/browser'
 import { type App, type Component, createApp, defineComponent, h, nextTick, reactive, ref } from 'vue'
+import { drag, touch } from '@/testing/touch'
 import { RecycleList, type RecycleListHandle, RefreshHeader, rowState } from './index'
 
 interface Item {
@@ -60,7 +60,7 @@ beforeEach(async () => {
             RefreshHeader,
             {
               refreshing: parent.refreshing,
-              onPull: (way) => (parent.pulled = way),
+              onPull: (distance) => (parent.pulled = distance),
               onRefresh: () => parent.refreshes++,
             },
             () => h('p', { style: 'height: 60px' }),
@@ -185,18 +185,8 @@ test('a pull of more than 60 px refreshes, also on a part that scrolls sideways,
   await expect.poll(() => header.offsetHeight, { timeout: 3000 }).toBe(0)
 })
 
-interface Fingers {
-  send(method: string, options: object): Promise<unknown>
-}
-
 async function swipe(from: number, to: number) {
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    (cdp() as unknown as Fingers).send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: y === undefined ? [] : [{ x: 100, y }],
-    })
-  await touch('touchStart', from)
-  for (let step = 1; step <= 10; step++) await touch('touchMove', from + ((to - from) * step) / 10)
+  await drag({ x: 100, y: from }, { x: 100, y: to })
   await touch('touchEnd')
   await nextTick()
   await waitForList()

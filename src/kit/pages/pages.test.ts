@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { cdp } from 'vitest/browser'
 import { createApp, defineComponent, effectScope, h, onBeforeUnmount, onMounted, onScopeDispose } from 'vue'
+import { drag, touch } from '@/testing/touch'
 import { onAppShow, runApp } from '../app'
 import { controls } from '../controls'
 import { pause } from '../pause'
@@ -186,12 +186,8 @@ test('the second tap of a double tap reaches neither an opened page nor the page
   expect(tappedPages).toEqual([undefined, undefined, 'home'])
 })
 
-const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
-  cdp().send('Input.dispatchTouchEvent', { type, touchPoints: x === undefined ? [] : [{ x, y: 300 }] })
-
 async function swipeFromEdge(distance: number, check = () => {}) {
-  await touch('touchStart', 5)
-  for (let step = 1; step <= 4; step++) await touch('touchMove', 5 + (distance * step) / 4)
+  await drag({ x: 5, y: 300 }, { x: 5 + distance, y: 300 }, { steps: 4 })
   await pause(100)
   check()
   await touch('touchEnd')

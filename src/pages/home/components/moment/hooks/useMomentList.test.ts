@@ -2,22 +2,17 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { effectScope } from 'vue'
 import { useUserStore } from '@/store/modules/user'
+import { service, startService } from '@/testing/pages'
 import { readHomeMomentListCache } from '@/utils/home-page-cache'
-import { setConfig } from '@/utils/request'
 import { useMomentList } from './useMomentList'
 
 test('a moment from another page replaces the one in the list, or is added at the top', async () => {
   setActivePinia(createPinia())
+  useUserStore().setToken('token')
   useUserStore().setUserInfo({ id: '42' })
   const moments = [{ id: 'a', location: { name: '海边' } }, { id: 'b' }]
-  setConfig({
-    baseUrl: '',
-    useMock: true,
-    mockAdapter: () => ({ code: 200, data: { personal_moments: { moments } } }),
-    getToken: () => 'token',
-    getSession: () => 1,
-    onUnauthorized() {},
-  })
+  startService()
+  service.answers = { home_page: { personal_moments: { moments } } }
   const { items, featuredMoments, put } = effectScope().run(useMomentList)!
   await expect.poll(() => items.value).toEqual(moments)
 
