@@ -1,8 +1,7 @@
 import { type MaybeRefOrGetter, onScopeDispose, toValue } from 'vue'
 import { elementOf, type Target } from '@/kit/elements'
 import { logger } from '@/kit/log'
-import { plugin } from '@/kit/plugins'
-import type { AnimationStyles } from '@/kit/stand-ins/animation'
+import { type AnimationStyles, plugin } from '@/kit/plugins'
 
 export interface AnimationStep {
   /** The end values. A step without styles is skipped. */

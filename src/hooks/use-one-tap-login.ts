@@ -1,9 +1,8 @@
 import { onBeforeUnmount, ref } from 'vue'
 import { askPlugin, firstAnswer, tellPlugin } from '@/kit/ask-plugin'
 import { logger } from '@/kit/log'
-import { nativeEvents, plugin } from '@/kit/plugins'
+import { type Carrier, type CarrierAnswer, nativeEvents, plugin } from '@/kit/plugins'
 import { setting } from '@/kit/settings'
-import type { Carrier, CarrierAnswer } from '@/kit/stand-ins/carrier-login'
 import { platform } from '@/kit/system'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 

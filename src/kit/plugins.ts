@@ -9,6 +9,9 @@ import { runAndLog, runAndReport } from './errors'
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type
 export interface Plugins {}
 
+export type { AnimationStyles } from './stand-ins/animation'
+export type { Carrier, CarrierAnswer, CarrierLoginPlugin, CarrierStep } from './stand-ins/carrier-login'
+
 type NativeListener = (payload: unknown) => void
 
 export interface NativeEvents {

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { controls } from '@/kit/controls'
-import type { CarrierLoginPlugin, CarrierStep } from '@/kit/stand-ins/carrier-login'
+import type { CarrierLoginPlugin, CarrierStep } from '@/kit/plugins'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { currentRoute, open, runPages, service, toasts } from '@/testing/pages'

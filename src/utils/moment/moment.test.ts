@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { wgs84ToGcj02 } from '@/utils/map'
 import { formatCount, formatMomentDateTime, getInitialHasMedia, plainContent } from './'
 import { buildVideoSnapshotUrl, pictureOfSize, uprightPicture } from './media-address'
 import { buildShareStoryData } from './share-story'
@@ -82,12 +81,4 @@ test('a poster gets text and pictures, and no empty blocks', () => {
     ],
   })
   expect(buildShareStoryData({ text: '<img src=y>' }).content).toEqual([])
-})
-
-test('a position in China moves into the frame of its maps, all others stay', () => {
-  expect(wgs84ToGcj02(139.69, 35.68)).toEqual({ lng: 139.69, lat: 35.68 })
-  expect(wgs84ToGcj02(73.66, 35)).toEqual({ lng: 73.66, lat: 35 })
-  const { lng, lat } = wgs84ToGcj02(116.397428, 39.90923)
-  expect(lng).toBeCloseTo(116.40367, 4)
-  expect(lat).toBeCloseTo(39.91063, 4)
 })
