@@ -1,9 +1,8 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { type Ref, watch } from 'vue'
-import { BiometricAuthBridge } from '@/hooks/use-biometric'
+import { takeFirstScreenTimes, trackFirstScreen } from '@/hooks/first-screen'
 import { closeSplash } from '@/kit/app'
 import { logger } from '@/kit/log'
-import { consumeHomePageLoadMetrics, setColdStartTime } from '@/utils/performance'
 import { hasPrivacyConsent, logBlockedActionBeforeConsent } from '@/utils/privacy-consent'
 
 const SPLASH_TIMEOUT = 800
@@ -31,7 +30,7 @@ export function useFirstScreen(hasPicture: Ref<boolean>) {
   }
 }
 
-/** Reports once how long the first picture took. Analytics loads only then. */
+/** Reports once how long the first picture took. */
 function useReport() {
   let state: 'due' | 'running' | 'sent' = 'due'
 
@@ -40,37 +39,11 @@ function useReport() {
     if (state !== 'due') return
     state = 'running'
     try {
-      const { nativeStartedAt } = await BiometricAuthBridge.getStartupMetrics()
-      setColdStartTime(nativeStartedAt)
-      const times = consumeHomePageLoadMetrics()
+      const times = await takeFirstScreenTimes()
       if (times.startedAt <= 0) return
       state = 'sent'
       log.info('first screen visible after', times.effectiveDuration)
-
-      const { analytics } = await import('@/utils/analytics')
-      const common = {
-        jsLoadTime: times.effectiveDuration,
-        jsRawDuration: times.totalDuration,
-        coldStartLoadTime: times.coldStartEffectiveDuration,
-        coldStartRawDuration: times.coldStartTotalDuration,
-        excludedAuthDuration: times.excludedAuthDuration,
-        hasBiometricAuth: times.excludedAuthDuration > 0,
-        firstScreenPage: 'launch',
-        coldStartVisible: true,
-        trigger,
-      }
-      analytics.trackPerformance('techJsFirstScreenVisible', times.effectiveDuration, {
-        ...common,
-        loadTime: times.effectiveDuration,
-        totalDuration: times.totalDuration,
-        metricScope: 'js',
-      })
-      if (times.totalStartedAt <= 0) return
-      analytics.trackPerformance('techColdStartFirstScreenVisible', times.coldStartEffectiveDuration, {
-        ...common,
-        loadTime: times.coldStartEffectiveDuration,
-        metricScope: 'coldStart',
-      })
+      trackFirstScreen(times, 'launch', { trigger })
     } catch (error) {
       log.warn('first screen not reported:', error)
     } finally {
