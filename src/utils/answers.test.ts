@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { flag, listOf, number, optional, record, text } from './answers'
+
+const readStory = record({
+  id: text,
+  likes: number,
+  isPublic: flag,
+  tags: listOf(record({ id: text })),
+  place: optional(record({ name: text })),
+})
+
+const empty = { id: '', likes: 0, isPublic: false, tags: [], place: undefined }
+
+test.each([
+  ['nothing', undefined, empty],
+  ['null', null, empty],
+  ['a text', 'broken', empty],
+  ['null fields', { id: null, likes: null, tags: null, place: null }, empty],
+  [
+    'other types',
+    { id: 7, likes: '12', tags: [null, { id: 1 }] },
+    { ...empty, id: '7', likes: 12, tags: [{ id: '1' }] },
+  ],
+  ['fields of a newer service', { id: 'a', mood: 'calm' }, { ...empty, id: 'a', mood: 'calm' }],
+])('%s', (_, answer, expected) => {
+  expect(readStory(answer)).toEqual(expected)
+  expect(readStory(expected)).toEqual(expected)
+})
