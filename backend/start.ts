@@ -27,7 +27,10 @@ const listen = async (server: ServerType, port: number, host: string) => {
 const isWithoutIPv6 = (error: unknown) =>
   ['EADDRNOTAVAIL', 'EAFNOSUPPORT'].includes((error as NodeJS.ErrnoException).code ?? '')
 
-/** Starts all services in this process, reachable from this machine only. Rejects when the port is taken. */
+/**
+ * Starts all services in this process, reachable from this machine only. Rejects when the port is taken or the
+ * data can't be used.
+ */
 export async function startBackend({ port: wanted, dataFolder, controls = false }: Options) {
   const hosts = new Map<string, Hono<Env>>()
   const fetch = (request: Request, env: object) =>
@@ -41,25 +44,27 @@ export async function startBackend({ port: wanted, dataFolder, controls = false 
       websocket: { server: new WebSocketServer({ noServer: true, maxPayload: LONGEST_BODY }) },
     })
   const servers = [newServer(), newServer()] as const
-  const port = await listen(servers[0], wanted, '127.0.0.1')
-  try {
-    await listen(servers[1], port, '::1')
-  } catch (error) {
-    if (!isWithoutIPv6(error)) {
-      servers[0].close()
-      throw error
-    }
-  }
-  const backend = new Backend(port, dataFolder, controls, (webOrigin) => seed('demo', webOrigin))
-  hosts.set('localhost', api(backend)).set('127.0.0.1', web(backend))
-
-  const close = async () => {
-    backend.orders.clear()
+  const endServers = () => {
     for (const server of servers) {
       server.close()
       if ('closeAllConnections' in server) server.closeAllConnections()
     }
-    await backend.store.close()
   }
-  return { port, backend, close }
+  try {
+    const port = await listen(servers[0], wanted, '127.0.0.1')
+    await listen(servers[1], port, '::1').catch((error) => {
+      if (!isWithoutIPv6(error)) throw error
+    })
+    const backend = new Backend(port, dataFolder, controls, (webOrigin) => seed('demo', webOrigin))
+    hosts.set('localhost', api(backend)).set('127.0.0.1', web(backend))
+    const close = async () => {
+      backend.controls.clear()
+      endServers()
+      await backend.store.close()
+    }
+    return { port, backend, close }
+  } catch (error) {
+    endServers()
+    throw error
+  }
 }

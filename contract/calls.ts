@@ -1,7 +1,7 @@
-import type { DeviceCalls } from './device'
+import type { DeviceCalls, StorageCalls } from './device'
 import type { InheritanceCalls } from './inheritance'
-import type { KeyDayCalls } from './key-days'
-import type { MomentCalls } from './moments'
+import type { KeyDayCalls, KeyDayCategoryCalls } from './key-days'
+import type { AssistantCalls, MomentCalls, TagCalls } from './moments'
 import type { PeopleCalls } from './people'
 import type { PlaceCalls } from './places'
 import type { ProfileCalls } from './profile'
@@ -9,16 +9,21 @@ import type { SearchCalls } from './search'
 import type { SessionCalls } from './session'
 import type { StoryCalls } from './stories'
 import type { TopicCalls } from './topics'
-import type { VaultCalls } from './vault'
+import type { VaultCalls, VaultItemCalls } from './vault'
 
 /** Every call of the backend by its path behind `API_PREFIX`. */
 export interface Calls
   extends
     SessionCalls,
     DeviceCalls,
+    StorageCalls,
     MomentCalls,
+    TagCalls,
+    AssistantCalls,
     KeyDayCalls,
+    KeyDayCategoryCalls,
     VaultCalls,
+    VaultItemCalls,
     StoryCalls,
     SearchCalls,
     PeopleCalls,

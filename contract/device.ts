@@ -56,6 +56,9 @@ export interface DeviceCalls {
   'device/register': Call<PushRegistration>
   'asr/temp_token': Call<object, SpeechToken>
   'check/update': Call<object, UpdateCheckResponse>
+}
+
+export interface StorageCalls {
   'tos/tmp_key': Call<{ is_kms?: boolean }, StorageCredential>
   'tos/object/pre_signed_url': Call<{ url: string }, { pre_signed_url?: string }>
 }

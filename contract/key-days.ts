@@ -115,6 +115,9 @@ export interface KeyDayCalls {
   'key_day/is_private/update': Call<{ id: string; is_private: Bit }>
   /** "" takes the key day out of its category. */
   'key_day/category/move': Call<{ id: string; category_id: string }>
+}
+
+export interface KeyDayCategoryCalls {
   'key_day/categories': Call<object, { categories?: KeyDayCategory[] }>
   'key_day/category/save': Call<{ id?: string; name: string }>
   'key_day/category/delete': Call<{ id: string }>

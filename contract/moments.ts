@@ -127,14 +127,20 @@ export interface MomentCalls {
     { is_collect?: boolean; collect_count?: Count }
   >
   'moment/calendar': Call<PageRequest, PageAnswer & { years?: CalendarYear[] }>
-  'moment/tags': Call<{ include_untag?: boolean }, { tags?: MomentTag[] }>
-  /** With `id` the tag is renamed. */
-  'moment/tag/save': Call<{ id?: string; name: string }>
-  'moment/tag/delete': Call<{ id: string }>
-  'moment/tags/sort': Call<{ tag_ids: string[] }>
+}
+
+export interface AssistantCalls {
   'ai/title/generate': Call<{ content: string }, { title?: string }>
   'ai/image/generate/submit': Call<{ content: string }, { task_id?: string }>
   'ai/image/generate/status': Call<{ task_id: string }, { status?: AiImageStatus; image_url?: string }>
   import_link: Call<{ link: string }, { content?: string }>
   ocr: Call<{ image_url: string }, { content?: string }>
+}
+
+export interface TagCalls {
+  'moment/tags': Call<{ include_untag?: boolean }, { tags?: MomentTag[] }>
+  /** With `id` the tag is renamed. */
+  'moment/tag/save': Call<{ id?: string; name: string }>
+  'moment/tag/delete': Call<{ id: string }>
+  'moment/tags/sort': Call<{ tag_ids: string[] }>
 }

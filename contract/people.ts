@@ -1,4 +1,5 @@
-import type { Company, DisplayProfile, Gender, ProfileLocation, RelationFlags, SmallUser } from './profile'
+import type { Author } from './moments'
+import type { Company, ProfileLocation, RelationFlags, SmallUser } from './profile'
 import type { Call, PageAnswer, PageRequest, Time, ValueOf } from './wire'
 
 export const USER_BIZ = { UNKNOWN: 0, RECOMMEND: 1, ALUMNI: 2, SAME_CITY: 3 } as const
@@ -8,13 +9,8 @@ export const USER_RELATION_TYPE = { UNKNOWN: 0, FOLLOWING: 1, FANS: 2, MUTUAL: 3
 export type UserRelationType = ValueOf<typeof USER_RELATION_TYPE>
 
 /** A person on a card. */
-export interface CardUser extends SmallUser {
-  phone?: string
-  desc?: string
-  is_real_name?: boolean
+export interface CardUser extends Author {
   real_name?: string
-  gender?: Gender
-  display_profiles?: DisplayProfile[]
   profile?: {
     location?: Pick<ProfileLocation, 'city'>
     schools?: { name?: string }[]

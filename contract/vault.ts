@@ -106,6 +106,9 @@ export interface VaultCalls {
   'safe_box/folder/update': Call<{ id: string; name: string }>
   'safe_box/folder/delete': Call<{ id: string }>
   'safe_box/folders/drag_sort': Call<{ folder_ids: string[] }>
+}
+
+export interface VaultItemCalls {
   /** The one list whose next cursor is called `cursor`. */
   'safe_box/files': Call<
     PageRequest & { folder_id?: string; keyword?: string },

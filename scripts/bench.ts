@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import { gzipSync } from 'node:zlib'
 import type { CDPSession, Page } from 'playwright-core'
-import { App } from '../backend/bench'
+import { App } from '../backend/test-services'
 import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from '../tests/world'
 import { ensureChromium } from './chromium.mjs'
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { App } from '../backend/bench'
+import { App } from '../backend/test-services'
 import { MOMENT_BIZ } from '../contract/moments'
 import { BIOMETRICS_PASS, onPage, signIn, startWorld } from './world'
 

@@ -4,7 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
-import { App, draft } from '../backend/bench'
+import { App, draft } from '../backend/test-services'
 import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
 
 const HOME = 'pages/home/index'

@@ -1,7 +1,7 @@
 import type { Page, Request } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { App } from '../backend/bench'
-import type { LogEntry } from '../backend/records/orders'
+import type { LogEntry } from '../backend/records/controls'
+import { App } from '../backend/test-services'
 import { choosePassword, control, enterPassword, signIn, startWorld, WITHOUT_BIOMETRICS } from './world'
 
 const NUMBER = '13900000007'

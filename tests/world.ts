@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
+import type { ControlRequests } from '../backend/server/controls'
 import { startBackend } from '../backend/start'
 import { findChromium } from '../scripts/chromium.mjs'
 import { servedSettings } from '../scripts/served-settings'
@@ -104,15 +105,21 @@ export async function startWorld() {
     }
   }
 
-  /** Controls the services: faults, expired sessions, the clock. */
-  async function order<T = unknown>(path: string, body?: object): Promise<T> {
+  /** Has the services do what a test wants: faults, expired sessions, another clock. */
+  function order<Name extends keyof ControlRequests>(
+    name: Name,
+    request: ControlRequests[Name],
+  ): Promise<unknown>
+  /** Reads their "log", their "outbox" or, with a query, their "state". */
+  function order<T>(name: string): Promise<T>
+  async function order(path: string, body?: object): Promise<unknown> {
     const response = await fetch(`${services.backend.apiOrigin}/stand-in/${path}`, {
       method: body ? 'POST' : 'GET',
       headers: { 'Content-Type': 'application/json' },
       body: body && JSON.stringify(body),
     })
     if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`)
-    return (await response.json()) as T
+    return response.json()
   }
 
   async function end() {

@@ -1,7 +1,7 @@
-import { AI_IMAGE_STATUS, type AiImageStatus } from '../../contract/moments'
+import { AI_IMAGE_STATUS, type AssistantCalls } from '../../contract/moments'
 import { newId } from '../records/secrets'
 import { articleAt } from './articles'
-import { call } from './call'
+import { call, type Handlers } from './call'
 import { id, text } from './forms'
 import { objectAt, putPicture } from './objects'
 
@@ -13,32 +13,32 @@ const titleOf = (content: string) =>
   /[^\s，。！？；：、…,.!?;:]+/u.exec(content)?.[0].slice(0, LONGEST_TITLE) ?? ''
 
 /** What the app lets a machine do with a text or a picture. A test may order each outcome. */
-export const assistant = [
-  call('ai/title/generate', { content: text }, ({ content }, { backend }) => ({
-    title: backend.orders.nextOutcome<string>('title') ?? titleOf(content),
+export const assistant: Handlers<AssistantCalls> = {
+  'ai/title/generate': call({ content: text }, ({ content }, { backend }) => ({
+    title: backend.controls.nextOutcome('title') ?? titleOf(content),
   })),
 
-  call('ai/image/generate/submit', { content: text }, (_, { state, user, now }) => ({
+  'ai/image/generate/submit': call({ content: text }, (_, { state, user, now }) => ({
     task_id: state.imageTasks.add({ id: newId(), owner: user.id, created_at: now }).id,
   })),
 
-  call('ai/image/generate/status', { task_id: id }, ({ task_id }, caller) => {
+  'ai/image/generate/status': call({ task_id: id }, ({ task_id }, caller) => {
     const { backend, state, user, now } = caller
     const task = caller.own(state.imageTasks, task_id)
     if (now < task.created_at + PAINTING_SECONDS) return { status: AI_IMAGE_STATUS.PROCESSING, image_url: '' }
     const picture = PAINTINGS[parseInt(task_id, 16) % PAINTINGS.length]!
     const image_url = putPicture(state, backend, user.id, picture)
-    const status = backend.orders.nextOutcome<AiImageStatus>('image') ?? AI_IMAGE_STATUS.COMPLETED
+    const status = backend.controls.nextOutcome('image') ?? AI_IMAGE_STATUS.COMPLETED
     return { status, image_url }
   }),
 
-  call('import_link', { link: text }, ({ link }, { backend }) => ({
-    content: backend.orders.nextOutcome<string>('link') ?? articleAt(backend, link.trim()),
+  import_link: call({ link: text }, ({ link }, { backend }) => ({
+    content: backend.controls.nextOutcome('link') ?? articleAt(backend, link.trim()),
   })),
 
-  call('ocr', { image_url: id }, ({ image_url }, { backend, user }) => {
+  ocr: call({ image_url: id }, ({ image_url }, { backend, user }) => {
     const object = objectAt(backend, image_url)
     const found = object?.owner === user.id ? object.text : undefined
-    return { content: backend.orders.nextOutcome<string>('ocr') ?? found ?? '' }
+    return { content: backend.controls.nextOutcome('ocr') ?? found ?? '' }
   }),
-]
+}

@@ -62,20 +62,23 @@ export class Caller {
 /** A call without an answer's fields may return nothing. */
 type Given<P extends Path> = [keyof AnswerOf<P>] extends [never] ? void : AnswerOf<P>
 
-type FormsOf<Request> = { [Field in keyof Request]-?: Form<Request[Field]> }
+export type FormsOf<Request> = { [Field in keyof Required<Request>]: Form<Request[Field]> }
 
-export interface Handler {
-  path: Path
+export interface Handler<P extends Path = Path> {
   read: (request: unknown) => object
   answer: (request: never, caller: Caller) => unknown
+  /** For the compiler only: by it `call` knows whose forms and answer to expect. */
+  path?: P
 }
 
+/** A family of calls: each that the contract names, once. */
+export type Handlers<Family> = { [P in keyof Family & Path]: Handler<P> }
+
 /**
- * One call of a family: its path, the form of each field, and what is done. The contract checks all three. Who may
- * make the call stands in `rights.ts`; when `answer` begins, that is settled and the request is well formed.
+ * One call: the form of each field, and what is done. The contract checks both. Who may make the call stands in
+ * `rights.ts`; when `answer` begins, that is settled and the request is well formed.
  */
 export const call = <P extends Path, F extends FormsOf<RequestOf<P>> & Forms>(
-  path: P,
   forms: F,
   answer: (request: Read<F>, caller: Caller) => Given<P>,
-): Handler => ({ path, read: record(forms), answer })
+): Handler<P> => ({ read: record(forms), answer })

@@ -1,13 +1,12 @@
-import { UPDATE_METHOD, UPDATE_TYPE } from '../../contract/device'
+import { type DeviceCalls, UPDATE_METHOD, UPDATE_TYPE } from '../../contract/device'
 import { hashOf, signJwt } from '../records/secrets'
-import { call } from './call'
+import { call, type Handlers } from './call'
 import { id, text } from './forms'
 
 const SPEECH_TOKEN_LIFE = 600
 
-export const device = [
-  call(
-    'device/register',
+export const device: Handlers<DeviceCalls> = {
+  'device/register': call(
     {
       deviceToken: id,
       pushPlatform: () => 'umeng' as const,
@@ -24,13 +23,13 @@ export const device = [
     },
   ),
 
-  call('asr/temp_token', {}, (_, { state, user, now }) => ({
+  'asr/temp_token': call({}, (_, { state, user, now }) => ({
     app_id: 'mivra-speech',
     cluster_id: 'mandarin',
     token: signJwt({ sub: user.id, iat: now, exp: now + SPEECH_TOKEN_LIFE }, state.settings.token_secret),
   })),
 
-  call('check/update', {}, (_, { state, headers }) => ({
+  'check/update': call({}, (_, { state, headers }) => ({
     version: headers.get('app-version') ?? '',
     content: '',
     has_update: false,
@@ -39,4 +38,4 @@ export const device = [
     update_method: UPDATE_METHOD.UNKNOWN,
     ...state.settings.update,
   })),
-]
+}

@@ -1,15 +1,15 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { REASON } from '../../contract/envelope'
-import { type App, startBench } from '../bench'
 import { SHEN_FANG_CODE } from '../seed/inheritance'
+import { type App, startTestServices } from '../test-services'
 
-let bench: Awaited<ReturnType<typeof startBench>>
-beforeAll(async () => void (bench = await startBench()))
-afterAll(() => bench.close())
+let services: Awaited<ReturnType<typeof startTestServices>>
+beforeAll(async () => void (services = await startTestServices()))
+afterAll(() => services.close())
 
 /** 林小满 among what her father left her. */
 async function heir(): Promise<App> {
-  const app = await bench.signedIn('13800000001')
+  const app = await services.signedIn('13800000001')
   const { inherit_relations } = await app.ask('user/profile', {})
   const { access_token } = await app.ask('account/inherit/auth/token', { id: inherit_relations![0]!.id! })
   app.headers['inherit-token'] = access_token!
@@ -17,12 +17,12 @@ async function heir(): Promise<App> {
 }
 
 it('shows an heir what is shared and nothing else, and lets him change nothing', async () => {
-  const { state } = bench.backend
+  const { state } = services.backend
   const secretTag = state.tags.add({
     id: 'secret',
     owner: 'user-lin-jianguo',
     name: '不说',
-    place: 9,
+    position: 9,
     is_inherit: false,
   })
   for (const { id, tags } of state.moments.filter(({ owner }) => owner === secretTag.owner))
@@ -54,7 +54,7 @@ it('shows an heir what is shared and nothing else, and lets him change nothing',
 })
 
 it('hides from heirs what came out of a deleted folder, until its owner has put it somewhere', async () => {
-  const father = await bench.signedIn('13800000003')
+  const father = await services.signedIn('13800000003')
   await father.ask('safe_box/password/set', { password: '135790' })
   father.headers['safe-box-token'] = (
     await father.ask('safe_box/open', { password: '135790' })
@@ -84,7 +84,7 @@ it('hides from heirs what came out of a deleted folder, until its owner has put 
 
 it('ends an heir’s access, without signing him out, when the owner drops him', async () => {
   const app = await heir()
-  const father = await bench.signedIn('13800000003')
+  const father = await services.signedIn('13800000003')
   const { heirs } = await father.ask('account/inherit', {})
   await father.ask('account/inherit/delete', { ids: heirs!.map(({ id }) => id!) })
   expect(await app.call('moments', {})).toMatchObject({ code: 403, reason: REASON.INHERIT_TOKEN_INVALID })
@@ -97,10 +97,10 @@ it('lets the named heir bind a code, again if he likes, and nobody else after hi
     else await app.ask('sms/code/send', { phone: account, type: 5 })
     return app.call('account/inherit/bind', { token: SHEN_FANG_CODE, account, code: '123456', type })
   }
-  const stranger = await bench.signedIn('13800000002')
+  const stranger = await services.signedIn('13800000002')
   expect(await bind(stranger, '13800000002', 0)).toMatchObject({ code: 400 })
 
-  const app = await bench.signedIn('13800000001')
+  const app = await services.signedIn('13800000001')
   for (const again of ['13800000001', '13800000001'])
     expect((await bind(app, again, 0)).data?.event_types).toHaveLength(3)
   expect((await app.ask('user/profile', {})).inherit_relations).toMatchObject([{ name: '沈芳' }])
@@ -111,7 +111,7 @@ it('lets the named heir bind a code, again if he likes, and nobody else after hi
 })
 
 it('adds each heir once, three at most, and hands over to each his own code', async () => {
-  const owner = await bench.signedIn('13900000005')
+  const owner = await services.signedIn('13900000005')
   const person = (name: string) => ({ username: name, phone: '13900000006', email: '' })
   const heirs = ['阿一', '阿二', '阿三'].map(person)
   await owner.ask('account/inherit/heir/save', { heirs })
@@ -121,7 +121,7 @@ it('adds each heir once, three at most, and hands over to each his own code', as
   })
   expect((await owner.ask('account/inherit', {})).heirs).toHaveLength(3)
 
-  const handed = await bench
+  const handed = await services
     .app()
     .post<{ heirs: { code: string }[] }>('/stand-in/handover', { phone: '13900000005' })
   expect(new Set(handed.heirs.map(({ code }) => code)).size).toBe(3)

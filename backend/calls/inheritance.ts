@@ -1,27 +1,31 @@
 import { randomBytes } from 'node:crypto'
-import { ACCOUNT_TYPE, type Heir, INHERIT_CODE_PREFIX, type InheritAccess } from '../../contract/inheritance'
+import {
+  ACCOUNT_TYPE,
+  type Heir,
+  INHERIT_CODE_PREFIX,
+  type InheritAccess,
+  type InheritanceCalls,
+} from '../../contract/inheritance'
 import { EVENT_TYPE } from '../../contract/search'
 import { EMAIL_CODE_TYPE, SMS_CODE_TYPE } from '../../contract/session'
-import { inOrder } from '../records/arranged'
+import { arrangedBy } from '../records/arranged'
 import type { HandOver, StoredHeir } from '../records/records'
 import { hashOf, newId, newToken } from '../records/secrets'
 import { removeWithAll, type State } from '../records/state'
-import { call, type Caller } from './call'
+import { call, type Caller, type Handlers } from './call'
 import { email, flag, type Form, id, list, oneOf, phone, record, text, wording } from './forms'
-import { categoriesOf } from './key-days/categories'
 import { notFound, refuse } from './refusal'
 import { send, takeCode } from './session/codes'
-import { foldersOf } from './vault/vault'
-import { tagView } from './views'
+import { tagView, type Whole } from './views'
 
 const MOST_HEIRS = 3
 const KINDS = [EVENT_TYPE.MOMENT, EVENT_TYPE.KEY_DAY, EVENT_TYPE.SAFE_BOX] as const
 
 /** What an owner may share, by the kind under which an heir finds it. */
 const shareable = (state: State, owner: string) => ({
-  [EVENT_TYPE.MOMENT]: inOrder(state.tags.filter((tag) => tag.owner === owner)),
-  [EVENT_TYPE.KEY_DAY]: categoriesOf(state, owner).filter(({ type }) => !type),
-  [EVENT_TYPE.SAFE_BOX]: foldersOf(state, owner),
+  [EVENT_TYPE.MOMENT]: arrangedBy(owner, state.tags),
+  [EVENT_TYPE.KEY_DAY]: arrangedBy(owner, state.categories).filter(({ type }) => !type),
+  [EVENT_TYPE.SAFE_BOX]: arrangedBy(owner, state.folders),
 })
 
 /** Shares what is named, and nothing else that the owner has. */
@@ -38,7 +42,7 @@ function share(state: State, owner: string, ids: string[]): void {
 
 const heirsOf = (state: State, owner: string) => state.heirs.filter((heir) => heir.owner === owner)
 
-function heirView(state: State, { id, owner, username, phone, email, avatar }: StoredHeir): Heir {
+function heirView(state: State, { id, owner, username, phone, email, avatar }: StoredHeir): Whole<Heir> {
   const range = shareable(state, owner)
   return {
     id,
@@ -100,12 +104,12 @@ function grant({ state, user }: Caller, { owner, heir }: HandOver): InheritAcces
   }
 }
 
-export const inheritance = [
-  call('account/inherit', {}, (_, { state, user }) => ({
+export const inheritance: Handlers<InheritanceCalls> = {
+  'account/inherit': call({}, (_, { state, user }) => ({
     heirs: heirsOf(state, user.id).map((heir) => heirView(state, heir)),
   })),
 
-  call('account/inherit/heir/save', { heirs: list(heir) }, ({ heirs }, caller) => {
+  'account/inherit/heir/save': call({ heirs: list(heir) }, ({ heirs }, caller) => {
     const { state, user } = caller
     const known = heirsOf(state, user.id)
     const saved = heirs.map((sent): StoredHeir => {
@@ -120,32 +124,30 @@ export const inheritance = [
     for (const heir of saved) state.heirs.add(heir)
   }),
 
-  call('account/inherit/delete', { ids: list(id) }, ({ ids }, caller) => {
+  'account/inherit/delete': call({ ids: list(id) }, ({ ids }, caller) => {
     const { state } = caller
     for (const { id } of ids.map((id) => caller.own(state.heirs, id))) removeWithAll(state, id)
   }),
 
-  call(
-    'account/inherit/content/update',
+  'account/inherit/content/update': call(
     { tags: list(id), safe_box_folders: list(id), key_day_categories: list(id) },
     ({ tags, safe_box_folders, key_day_categories }, { state, user }) => {
       share(state, user.id, [...tags, ...safe_box_folders, ...key_day_categories])
     },
   ),
 
-  call('account/inherit/is_enable/update', { is_enable: flag }, ({ is_enable }, { state, user }) => {
+  'account/inherit/is_enable/update': call({ is_enable: flag }, ({ is_enable }, { state, user }) => {
     if (is_enable) return
     for (const { id } of heirsOf(state, user.id)) removeWithAll(state, id)
     share(state, user.id, [])
   }),
 
-  call('account/inherit/token/check', { token: text }, ({ token }, caller) => {
+  'account/inherit/token/check': call({ token: text }, ({ token }, caller) => {
     const { username = '', avatar = '' } = caller.state.accounts.get(handOverBy(caller, token).owner) ?? {}
     return { name: username, avatar }
   }),
 
-  call(
-    'account/inherit/bind',
+  'account/inherit/bind': call(
     { token: text, account: text, code: text, type: oneOf(ACCOUNT_TYPE) },
     ({ token, account, code, type }, caller) => {
       const { state, user } = caller
@@ -166,10 +168,10 @@ export const inheritance = [
     },
   ),
 
-  call('account/inherit/auth/token', { id }, ({ id }, caller) => {
+  'account/inherit/auth/token': call({ id }, ({ id }, caller) => {
     const { state, user } = caller
     const bound = state.handOvers.find((one) => one.owner === id && one.user === user.id)
     if (!bound) throw notFound()
     return grant(caller, bound)
   }),
-]
+}

@@ -1,5 +1,6 @@
 import {
   type CardUser,
+  type PeopleCalls,
   USER_BIZ,
   USER_RELATION_TYPE,
   type UserBiz,
@@ -9,7 +10,7 @@ import type { RelationFlags } from '../../contract/profile'
 import type { Account } from '../records/records'
 import type { State } from '../records/state'
 import { pairId } from '../records/table'
-import { call, type Caller } from './call'
+import { call, type Caller, type Handlers } from './call'
 import { flag, type Form, id, maybe, number, oneOf, paged, text } from './forms'
 import { matches } from './keywords'
 import { page } from './paging'
@@ -67,8 +68,8 @@ export const byStories =
   ({ moments }: State) =>
   ({ id }: Account) => [moments.filter(({ owner, is_public }) => is_public && owner === id).length]
 
-export const people = [
-  call('user/follow', { follow_user_id: id, is_follow: flag }, ({ follow_user_id, is_follow }, caller) => {
+export const people: Handlers<PeopleCalls> = {
+  'user/follow': call({ follow_user_id: id, is_follow: flag }, ({ follow_user_id, is_follow }, caller) => {
     const { state, user, instant } = caller
     if (!state.accounts.has(follow_user_id)) throw notFound()
     if (follow_user_id === user.id) refuse('不能关注自己')
@@ -76,8 +77,7 @@ export const people = [
     state.follows.mark({ ...follow, created_at: instant }, is_follow)
   }),
 
-  call(
-    'user/relations',
+  'user/relations': call(
     { ...paged, type: number as Form<UserRelationType>, keyword: text },
     ({ type, keyword, ...request }, caller) => {
       const { state, user, instant } = caller
@@ -99,8 +99,7 @@ export const people = [
     },
   ),
 
-  call(
-    'users',
+  users: call(
     { ...paged, keyword: text, biz: maybe(oneOf(USER_BIZ)) },
     ({ keyword, biz, ...request }, caller) => {
       const { state, user } = caller
@@ -123,4 +122,4 @@ export const people = [
       }
     },
   ),
-]
+}

@@ -1,4 +1,5 @@
-import { call } from './call'
+import type { PlaceCalls } from '../../contract/places'
+import { call, type Handlers } from './call'
 import { cityGroups, hotCities } from './cities'
 import { flag, line, maybe, record } from './forms'
 import { cityOf } from './views'
@@ -18,14 +19,14 @@ export const place = record({
   is_ip: maybe(flag),
 })
 
-export const places = [
-  call('user/current_location/update', { location: place }, ({ location }, caller) =>
+export const places: Handlers<PlaceCalls> = {
+  'user/current_location/update': call({ location: place }, ({ location }, caller) =>
     caller.changeUser({ current_location: location }),
   ),
 
-  call('city/page', {}, (_, { user }) => ({
+  'city/page': call({}, (_, { user }) => ({
     hot_cities: hotCities,
     cities: cityGroups,
     ip_city: { id: '0', name: cityOf(user.current_location) },
   })),
-]
+}

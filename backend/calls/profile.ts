@@ -2,15 +2,17 @@ import {
   DISPLAY_TYPE,
   GENDER,
   OCCUPATIONS,
+  type ProfileCalls,
   SCHOOL_STAGE,
   type UserProfileResponse,
 } from '../../contract/profile'
 import type { Account } from '../records/records'
 import { newId } from '../records/secrets'
-import { call, type Caller } from './call'
+import { call, type Caller, type Handlers } from './call'
 import { line, list, maybe, number, oneOf, paged, record, text, wording } from './forms'
+import { local } from './local-time'
 import { notFound } from './refusal'
-import { author, ipLocation, local, relation } from './views'
+import { author, ipLocation, relation } from './views'
 
 const location = record({ country: line, province: line, city: line, district: line, street: line })
 
@@ -57,49 +59,47 @@ function profileOf({ state, user }: Caller, account: Account): UserProfileRespon
   }
 }
 
-export const profile = [
-  call('user/profile', { user_id: text }, ({ user_id }, caller) => {
+export const profile: Handlers<ProfileCalls> = {
+  'user/profile': call({ user_id: text }, ({ user_id }, caller) => {
     const account = user_id ? caller.state.accounts.get(user_id) : caller.user
     if (!account) throw notFound()
     return profileOf(caller, account)
   }),
 
-  call('user/info/update', { username: line, avatar: maybe(line) }, ({ username, avatar }, caller) => {
+  'user/info/update': call({ username: line, avatar: maybe(line) }, ({ username, avatar }, caller) => {
     const { user } = caller
     // A verified name stays: the app sends along the one it knows.
     const name = (!user.real_name && username.trim()) || user.username
     caller.changeUser({ username: name, avatar: avatar ?? user.avatar })
   }),
 
-  call('user/desc/update', { desc: line }, (request, caller) => caller.changeUser(request)),
+  'user/desc/update': call({ desc: line }, (request, caller) => caller.changeUser(request)),
 
-  call('user/location/update', { location: maybe(location) }, ({ location }, caller) => {
+  'user/location/update': call({ location: maybe(location) }, ({ location }, caller) => {
     if (location) caller.changeUser({ location })
   }),
 
-  call('user/occupation/update', { occupation: oneOf(OCCUPATIONS) }, (request, caller) =>
+  'user/occupation/update': call({ occupation: oneOf(OCCUPATIONS) }, (request, caller) =>
     caller.changeUser(request),
   ),
 
-  call(
-    'user/current_company/update',
+  'user/current_company/update': call(
     { current_company: record({ name: line, title: line }) },
     (request, caller) => caller.changeUser(request),
   ),
 
-  call('user/hobbies/update', { hobbies: list(wording('爱好', 50), 50) }, (request, caller) =>
+  'user/hobbies/update': call({ hobbies: list(wording('爱好', 50), 50) }, (request, caller) =>
     caller.changeUser(request),
   ),
 
-  call(
-    'user/display_types/update',
+  'user/display_types/update': call(
     { display_types: list(oneOf(DISPLAY_TYPE), Object.keys(DISPLAY_TYPE).length) },
     (request, caller) => caller.changeUser(request),
   ),
 
-  call('user/gender/update', { gender: oneOf(GENDER) }, (request, caller) => caller.changeUser(request)),
+  'user/gender/update': call({ gender: oneOf(GENDER) }, (request, caller) => caller.changeUser(request)),
 
-  call('user/school/save', { index: maybe(number), school }, ({ index, school }, caller) => {
+  'user/school/save': call({ index: maybe(number), school }, ({ index, school }, caller) => {
     const { schools } = caller.user
     const place = index ?? schools.length
     if (index !== undefined && !schools[index]) throw notFound()
@@ -107,18 +107,18 @@ export const profile = [
     return { school }
   }),
 
-  call('user/school/delete', { index: number }, ({ index }, caller) => {
+  'user/school/delete': call({ index: number }, ({ index }, caller) => {
     const { schools } = caller.user
     if (!schools[index]) throw notFound()
     caller.changeUser({ schools: schools.toSpliced(index, 1) })
   }),
 
-  call('colleges', { keyword: text, limit: paged.limit }, ({ keyword, limit }, { state }) => {
+  colleges: call({ keyword: text, limit: paged.limit }, ({ keyword, limit }, { state }) => {
     const found = state.colleges.filter(({ name }) => name.includes(keyword.trim()))
     return { colleges: found.slice(0, limit) }
   }),
 
-  call('feedback/submit', { content: wording('反馈内容', 500) }, ({ content }, { state, user, now }) => {
+  'feedback/submit': call({ content: wording('反馈内容', 500) }, ({ content }, { state, user, now }) => {
     state.feedback.add({ id: newId(), owner: user.id, content, created_at: now })
   }),
-]
+}

@@ -7,111 +7,112 @@ import { Caller } from './call'
 import { Refusal, signedOut, unverified } from './refusal'
 import { sessionOf } from './session/sessions'
 
-/** All other calls need a signed-in user. */
-const WITHOUT_SESSION = new Set<Path>([
-  'server/public_key',
-  'token/refresh',
-  'sms/code/send',
-  'mobile/login',
-  'mobile/quick_login',
-  'event/report',
-])
-
-/** These also need the token of the opened vault. */
-const IN_VAULT = new Set<Path>([
-  'safe_box/folders',
-  'safe_box/folder/create',
-  'safe_box/folder/update',
-  'safe_box/folder/delete',
-  'safe_box/folders/drag_sort',
-  'safe_box/files',
-  'safe_box/file/info',
-  'safe_box/file/save',
-  'safe_box/file/folder/update',
-  'safe_box/file/delete',
-])
-
-/** Under an inherit token these show what its owner shares, the vault included; all calls below are refused. */
-const FOR_HEIRS = new Set<Path>([
-  'moments',
-  'moment',
-  'moment/tags',
-  'key_day/categories',
-  'key_days/list',
-  'key_days/info',
-  'key_days/without/confirm',
-  'safe_box/folders',
-  'safe_box/files',
-  'safe_box/file/info',
-  'tos/object/pre_signed_url',
-])
-
-const NOT_FOR_HEIRS = new Set<Path>([
-  'moment/save',
-  'moment/delete',
-  'moment/is_featured/update',
-  'moment/is_public/update',
-  'moment/tag/save',
-  'moment/tag/delete',
-  'moment/tags/sort',
-  'key_day/publish',
-  'key_day/update',
-  'key_day/delete',
-  'key_day/confirm_or_cancel',
-  'key_day/is_pin/update',
-  'key_day/is_private/update',
-  'key_day/category/move',
-  'key_day/category/save',
-  'key_day/category/delete',
-  'key_day/categories/sort',
-  'safe_box/status',
-  'safe_box/password/set',
-  'safe_box/open',
-  'safe_box/password/reset/verify',
-  'safe_box/password/reset',
-  'safe_box/folder/create',
-  'safe_box/folder/update',
-  'safe_box/folder/delete',
-  'safe_box/folders/drag_sort',
-  'safe_box/file/save',
-  'safe_box/file/attachment/add',
-  'safe_box/file/folder/update',
-  'safe_box/file/delete',
-])
-
-/** The fields by which a right is told. */
-type Asked = Partial<RequestOf<'moments'> & RequestOf<'moment/save'> & RequestOf<'user/follow'>>
-
-/** What only verified people may do: speak in public, and follow others. */
-const BY_REAL_NAME: { [P in Path]?: (request: Asked) => boolean | undefined } = {
-  'moment/save': ({ is_public }) => is_public,
-  'moment/is_public/update': ({ is_public }) => is_public,
-  'moment/comment/create': () => true,
-  'moment/comment/reply': () => true,
-  'user/follow': ({ is_follow }) => is_follow,
+/** What is special about a call. All others are for signed-in users, and about what is their own. */
+interface Special<P extends Path = Path> {
+  /** Needs no signed-in user. */
+  isOpen?: true
+  /** Needs the token of the opened vault too. */
+  isInVault?: true
+  /** Under an inherit token it shows what its owner shares, or is refused. All others then work as without one. */
+  forHeirs?: 'shared' | 'refused'
+  /** Only verified people may speak in public and follow others. */
+  needsRealName?(request: Partial<RequestOf<P>>): boolean | undefined
+  /**
+   * A full disk doesn't fail it. What it changes is what somebody has seen, read or searched, his tokens, without which
+   * he could read nothing, and his wrong tries.
+   */
+  mayWait?: true
 }
+
+const SPECIAL: { [P in Path]?: Special<P> } = {
+  'server/public_key': { isOpen: true },
+  'token/refresh': { isOpen: true, mayWait: true },
+  'sms/code/send': { isOpen: true },
+  'mobile/login': { isOpen: true },
+  'mobile/quick_login': { isOpen: true },
+  'event/report': { isOpen: true },
+  site_notifications: { mayWait: true },
+
+  moments: { forHeirs: 'shared', mayWait: true },
+  moment: { forHeirs: 'shared', mayWait: true },
+  'moment/comments': { forHeirs: 'shared' },
+  'moment/likes': { forHeirs: 'shared' },
+  'moment/tags': { forHeirs: 'shared' },
+  'moment/save': { forHeirs: 'refused', needsRealName: ({ is_public }) => is_public },
+  'moment/is_public/update': { forHeirs: 'refused', needsRealName: ({ is_public }) => is_public },
+  'moment/is_featured/update': { forHeirs: 'refused' },
+  'moment/delete': { forHeirs: 'refused' },
+  'moment/tag/save': { forHeirs: 'refused' },
+  'moment/tag/delete': { forHeirs: 'refused' },
+  'moment/tags/sort': { forHeirs: 'refused' },
+  'moment/comment/create': { needsRealName: () => true },
+  'moment/comment/reply': { needsRealName: () => true },
+  'moment/notifications': { mayWait: true },
+
+  'user/follow': { needsRealName: ({ is_follow }) => is_follow },
+  'user/relations': { mayWait: true },
+  topics: { mayWait: true },
+  'community/search': { mayWait: true },
+  'search/site/keyword': { mayWait: true },
+
+  'key_days/list': { forHeirs: 'shared' },
+  'key_days/info': { forHeirs: 'shared' },
+  'key_days/without/confirm': { forHeirs: 'shared' },
+  'key_day/categories': { forHeirs: 'shared' },
+  'key_day/publish': { forHeirs: 'refused' },
+  'key_day/update': { forHeirs: 'refused' },
+  'key_day/delete': { forHeirs: 'refused' },
+  'key_day/confirm_or_cancel': { forHeirs: 'refused' },
+  'key_day/is_pin/update': { forHeirs: 'refused' },
+  'key_day/is_private/update': { forHeirs: 'refused' },
+  'key_day/category/move': { forHeirs: 'refused' },
+  'key_day/category/save': { forHeirs: 'refused' },
+  'key_day/category/delete': { forHeirs: 'refused' },
+  'key_day/categories/sort': { forHeirs: 'refused' },
+
+  'safe_box/status': { forHeirs: 'refused' },
+  'safe_box/password/set': { forHeirs: 'refused' },
+  'safe_box/password/reset/verify': { forHeirs: 'refused' },
+  'safe_box/password/reset': { forHeirs: 'refused' },
+  'safe_box/open': { forHeirs: 'refused', mayWait: true },
+  'safe_box/folders': { isInVault: true, forHeirs: 'shared' },
+  'safe_box/folder/create': { isInVault: true, forHeirs: 'refused' },
+  'safe_box/folder/update': { isInVault: true, forHeirs: 'refused' },
+  'safe_box/folder/delete': { isInVault: true, forHeirs: 'refused' },
+  'safe_box/folders/drag_sort': { isInVault: true, forHeirs: 'refused' },
+  'safe_box/files': { isInVault: true, forHeirs: 'shared' },
+  'safe_box/file/info': { isInVault: true, forHeirs: 'shared' },
+  'safe_box/file/save': { isInVault: true, forHeirs: 'refused' },
+  'safe_box/file/folder/update': { isInVault: true, forHeirs: 'refused' },
+  'safe_box/file/delete': { isInVault: true, forHeirs: 'refused' },
+  'safe_box/file/attachment/add': { forHeirs: 'refused' },
+  'tos/object/pre_signed_url': { forHeirs: 'shared' },
+}
+
+export const specialOf = (path: Path): Special => SPECIAL[path] ?? {}
 
 /** Comes before the request's form is looked at, so `content` may be anything. */
 export function admit(backend: Backend, path: Path, content: unknown, headers: Headers): Caller {
-  const request: Asked = content ?? {}
+  const request = (content ?? {}) as Partial<RequestOf<Path>>
+  const { isOpen, isInVault, forHeirs, needsRealName } = specialOf(path)
   const session = sessionOf(backend, headers.get('authorization') ?? '')
-  if (!session && !WITHOUT_SESSION.has(path)) throw signedOut()
+  if (!session && !isOpen) throw signedOut()
 
   const inheritToken = headers.get('inherit-token')
   const grant = inheritToken ? backend.state.grants.get(hashOf(inheritToken)) : undefined
   const testator =
     grant && grant.user === session?.owner ? backend.state.accounts.get(grant.owner) : undefined
   // A list of moments that names its kind is a list of the community, or the caller's own.
-  const isOwnList = path === 'moments' && request.biz !== undefined
-  const isHeir = Boolean(inheritToken) && FOR_HEIRS.has(path) && !isOwnList
-  if (inheritToken && (isHeir || NOT_FOR_HEIRS.has(path))) {
+  const isOwnList = path === 'moments' && (request as RequestOf<'moments'>).biz !== undefined
+  const isHeir = Boolean(inheritToken) && forHeirs === 'shared' && !isOwnList
+  if (inheritToken && (isHeir || forHeirs === 'refused')) {
     if (!testator) throw new Refusal(403, '继承授权已失效', REASON.INHERIT_TOKEN_INVALID)
     if (!isHeir) throw new Refusal(403, '继承模式下只能查看', REASON.INHERIT_READ_ONLY)
   }
 
   const caller = new Caller(backend, headers, session, testator, isHeir)
-  if (IN_VAULT.has(path) && !isHeir) requireVault(caller)
-  if (BY_REAL_NAME[path]?.(request) && !caller.user.real_name) throw unverified()
+  if (isInVault && !isHeir) requireVault(caller)
+  if (needsRealName?.(request) && !caller.user.real_name) throw unverified()
   return caller
 }
 

@@ -6,18 +6,20 @@ import {
   EVENT_TYPE,
   type GenderName,
   SEARCH_KEYWORD_BIZ,
+  type SearchCalls,
   type UserRelationName,
 } from '../../contract/search'
 import type { StoredMoment } from '../records/records'
-import { call, type Caller } from './call'
+import { call, type Caller, type Handlers } from './call'
 import { flag, id, list, maybe, oneOf, paged, text } from './forms'
 import { keyDayView, visibleKeyDays } from './key-days/key-days'
 import { matches, rememberKeyword } from './keywords'
+import { local } from './local-time'
 import { byMomentTime, momentPage, ownMoments, stories } from './moments/feeds'
 import { byHeat, topicsMatching } from './moments/topics'
 import { page } from './paging'
 import { byStories, cardUser, isRelated, othersMatching } from './people'
-import { local, relation, topicView } from './views'
+import { relation, topicView } from './views'
 
 const GENDER_NAMES = Object.keys(GENDER).map((name) => `GENDER_${name}` as GenderName)
 const RELATION_NAMES = Object.keys(USER_RELATION_TYPE).map(
@@ -59,8 +61,8 @@ function peopleFound(caller: Caller, { keyword, gender, relation_type, ...reques
   return { users, next_cursor }
 }
 
-export const search = [
-  call('search/site/keyword', { keyword: text }, ({ keyword }, caller) => {
+export const search: Handlers<SearchCalls> = {
+  'search/site/keyword': call({ keyword: text }, ({ keyword }, caller) => {
     rememberKeyword(caller, SEARCH_KEYWORD_BIZ.SITE, keyword)
     const keyDays = visibleKeyDays(caller).filter(
       ({ ai_status, is_private, title, content, location }) =>
@@ -72,8 +74,7 @@ export const search = [
     }
   }),
 
-  call(
-    'search/site/moments',
+  'search/site/moments': call(
     {
       date: text,
       tag_id: text,
@@ -96,30 +97,29 @@ export const search = [
     },
   ),
 
-  call('search/story/keyword', { keyword: text }, ({ keyword }, caller) => ({
+  'search/story/keyword': call({ keyword: text }, ({ keyword }, caller) => ({
     private_moments: views(caller, ownMatching(caller, keyword)),
     community_moments: views(caller, stories(caller.state, { keyword })),
   })),
 
-  call('search/keywords', { biz: oneOf(SEARCH_KEYWORD_BIZ) }, ({ biz }, { state, user }) => ({
+  'search/keywords': call({ biz: oneOf(SEARCH_KEYWORD_BIZ) }, ({ biz }, { state, user }) => ({
     histories: state.searches
       .filter((one) => one.owner === user.id && one.biz === biz)
       .reverse()
       .map(({ id, keyword }) => ({ id, keyword })),
   })),
 
-  call('search/keywords/delete', { ids: list(id) }, ({ ids }, caller) => {
+  'search/keywords/delete': call({ ids: list(id) }, ({ ids }, caller) => {
     const { searches } = caller.state
     for (const { id } of ids.map((id) => caller.own(searches, id))) searches.delete(id)
   }),
 
-  call('search/keywords/clear', { biz: oneOf(SEARCH_KEYWORD_BIZ) }, ({ biz }, { state, user }) => {
+  'search/keywords/clear': call({ biz: oneOf(SEARCH_KEYWORD_BIZ) }, ({ biz }, { state, user }) => {
     for (const one of state.searches.values())
       if (one.owner === user.id && one.biz === biz) state.searches.delete(one.id)
   }),
 
-  call(
-    'community/search',
+  'community/search': call(
     {
       ...paged,
       keyword: text,
@@ -140,4 +140,4 @@ export const search = [
       return { moments, users, topics: topics.map((topic) => topicView(caller, topic)) }
     },
   ),
-]
+}

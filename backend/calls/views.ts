@@ -1,6 +1,4 @@
 /** How stored records look to a caller. What several families show is put together here. */
-import dayjs from 'dayjs'
-import utc from 'dayjs/plugin/utc.js'
 import type { Author, Moment, MomentTag } from '../../contract/moments'
 import { DISPLAY_TYPE, type DisplayProfile, type RelationFlags, type SmallUser } from '../../contract/profile'
 import type { Topic } from '../../contract/topics'
@@ -8,15 +6,10 @@ import type { Account, Arranged, StoredMoment, StoredTopic } from '../records/re
 import type { State } from '../records/state'
 import { pairId } from '../records/table'
 import type { Caller } from './call'
-import { notFound } from './refusal'
+import { local } from './local-time'
 
-dayjs.extend(utc)
-
-/** Seconds. */
-export const CHINA_OFFSET = 8 * 3600
-
-/** A time as people in China read it on the clock. */
-export const local = (seconds: number) => dayjs.unix(seconds).utcOffset(CHINA_OFFSET / 60)
+/** A record of the contract with all its fields: a new one doesn't compile until its view answers it. */
+export type Whole<Record> = { [Field in keyof Required<Record>]: Record[Field] }
 
 /** Complete numbers are for their owner only. */
 const maskPhone = (phone: string) => phone.replace(/^(\d{3})\d{4}(\d{4})$/, '$1****$2')
@@ -29,7 +22,7 @@ export const ipLocation = ({ current_location }: Account) =>
 export const cityOf = (location?: { city?: string; province?: string }) =>
   (location?.city || location?.province || '').replace(/市$/, '')
 
-export const smallUser = ({ id, username, avatar }: Account): SmallUser => ({ id, username, avatar })
+export const smallUser = ({ id, username, avatar }: Account): Whole<SmallUser> => ({ id, username, avatar })
 
 function displayProfiles(account: Account): DisplayProfile[] {
   const { schools, current_company, occupation, hobbies, location } = account
@@ -46,7 +39,7 @@ function displayProfiles(account: Account): DisplayProfile[] {
     .filter(({ display_text }) => display_text)
 }
 
-export const author = (account: Account): Author => ({
+export const author = (account: Account): Whole<Author> => ({
   ...smallUser(account),
   phone: maskPhone(account.phone),
   desc: account.desc,
@@ -55,7 +48,7 @@ export const author = (account: Account): Author => ({
   display_profiles: displayProfiles(account),
 })
 
-export function relation(state: State, caller: Account, other: Account): RelationFlags {
+export function relation(state: State, caller: Account, other: Account): Whole<RelationFlags> {
   const is_follow = state.follows.has(pairId(caller.id, other.id))
   const is_fan = state.follows.has(pairId(other.id, caller.id))
   return { is_follow, is_fan, is_mutual: is_follow && is_fan }
@@ -63,7 +56,7 @@ export function relation(state: State, caller: Account, other: Account): Relatio
 
 export const tagView = ({ id, name, is_inherit }: Arranged): MomentTag => ({ id, name, is_inherit })
 
-export function topicView({ state, user }: Caller, topic: StoredTopic): Topic {
+export function topicView({ state, user }: Caller, topic: StoredTopic): Whole<Topic> {
   const stories = state.moments.filter(({ is_public, topics }) => is_public && topics.includes(topic.id))
   const follow = state.topicFollows.get(pairId(user.id, topic.id))
   return {
@@ -74,15 +67,6 @@ export function topicView({ state, user }: Caller, topic: StoredTopic): Topic {
       follow && stories.some(({ owner, published_at }) => owner !== user.id && published_at > follow.seen_at),
     ),
   }
-}
-
-/** A moment that the caller may see: his own, a public one, or one that its owner shares with him. */
-export function visibleMoment({ state, user, testator }: Caller, id: string): StoredMoment {
-  const moment = state.moments.get(id)
-  const isShared =
-    moment?.owner === testator?.id && moment?.tags.some((tag) => state.tags.get(tag)?.is_inherit)
-  if (!moment || !(moment.is_public || moment.owner === user.id || isShared)) throw notFound()
-  return moment
 }
 
 const SUMMARY = { from: 150, upTo: 100 }
@@ -99,10 +83,10 @@ function publishedText(published: number, now: number): string {
 }
 
 /** Tags are the owner's own order: only he sees them, and his heirs those that he shares. */
-export function momentView(caller: Caller, moment: StoredMoment): Moment {
-  const { state, user, testator, now } = caller
+export function momentView(caller: Caller, moment: StoredMoment): Whole<Moment> {
+  const { state, user, isHeir, now } = caller
   const owner = state.accounts.get(moment.owner)!
-  const tags = state.tags.pick(moment.tags).filter(({ is_inherit }) => is_inherit || owner === user)
+  const tags = moment.owner === caller.owner.id ? state.tags.pick(moment.tags) : []
   const countOf = (table: typeof state.likes) => table.filter((one) => one.moment === moment.id).length
   const { id, title, content, media, location, is_public, is_featured, created_at, published_at } = moment
   return {
@@ -114,7 +98,7 @@ export function momentView(caller: Caller, moment: StoredMoment): Moment {
     init_has_media: moment.init_has_media,
     media,
     location,
-    tags: owner === user || owner === testator ? tags.map(tagView) : [],
+    tags: tags.filter(({ is_inherit }) => is_inherit || !isHeir).map(tagView),
     topics: state.topics.pick(moment.topics).map((topic) => topicView(caller, topic)),
     user: author(owner),
     ...relation(state, user, owner),

@@ -1,11 +1,11 @@
 import type { SealedRequest } from '../../contract/envelope'
-import { type LogEntry, Orders } from './orders'
+import { Controls, type LogEntry } from './controls'
 import type { State } from './state'
 import { Store } from './store'
 
-/** The running services: their memory, their clock, and what tests have ordered. */
+/** The running services: their memory, their clock, and what tests have set. */
 export class Backend {
-  readonly orders = new Orders()
+  readonly controls = new Controls()
   /** Where the calls go. */
   readonly apiOrigin: string
   /** Where stored objects and web pages lie: another origin, as with real services. */
@@ -44,7 +44,7 @@ export class Backend {
       salt,
       nonce,
     }
-    if (this.hasControls) this.orders.note(entry)
+    if (this.hasControls) this.controls.note(entry)
     return entry
   }
 }

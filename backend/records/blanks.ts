@@ -80,7 +80,10 @@ export const blankKeyDay: Blank<StoredKeyDay, 'id' | 'owner' | 'session_id' | 'c
   texts: [],
 }
 
-export const blankTag: Blank<Arranged, 'id' | 'owner' | 'name'> = { place: 0, is_inherit: false }
+export const blankTag: Blank<Arranged, 'id' | 'owner' | 'name'> = {
+  position: 0,
+  is_inherit: false,
+}
 
 export const blankCategory: Blank<StoredCategory, 'id' | 'owner' | 'name'> = {
   ...blankTag,

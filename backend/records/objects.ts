@@ -1,20 +1,40 @@
-import type { Stored } from './records'
-
 /** Ordinary objects are open to whoever has their address, those of the vault only to signed requests. */
 export const SLOTS = { open: 'files', vault: 'vault' } as const
 
-/** Where addresses of stored objects begin, on whatever port the services listened when they were written. */
-export const OBJECT_ORIGIN = new RegExp(
-  `http://127\\.0\\.0\\.1:\\d+(?=/(?:${Object.values(SLOTS).join('|')})/)`,
-  'g',
-)
-const ADDRESS = new RegExp(`${OBJECT_ORIGIN.source}/([^\\s"?<>\\\\]+)`, 'g')
+/** A video's frame is kept beside it, under the video's key and this. */
+export const FRAME = '?video/snapshot'
 
-const known = new WeakMap<Stored, string[]>()
+/** The fields of records that hold addresses of stored objects. All others hold what people have typed. */
+const ADDRESS_FIELDS = new Set([
+  'avatar',
+  'url',
+  'cover_url',
+  'cover_thumbnail_url',
+  'image_url',
+  'image_urls',
+  'icon_url',
+])
 
-/** The keys of the stored objects whose addresses stand in a record, in whatever field. */
-export function keysIn(record: Stored): string[] {
-  const keys = known.get(record) ?? [...JSON.stringify(record).matchAll(ADDRESS)].map(([, key]) => key!)
-  known.set(record, keys)
-  return keys
+/** On whatever port the services listened when the address was written. */
+const ADDRESS = new RegExp(`^http://127\\.0\\.0\\.1:\\d+/((?:${Object.values(SLOTS).join('|')})/[^?]+)(.*)`)
+
+const keyIn = (address: unknown) => ADDRESS.exec(String(address))?.[1]
+
+/** The keys of the stored objects to which a record belongs. */
+export const keysIn = (record: object): string[] =>
+  Object.entries(record).flatMap(([field, value]: [string, unknown]) => {
+    if (ADDRESS_FIELDS.has(field)) return [value].flat().flatMap((address) => keyIn(address) ?? [])
+    return typeof value === 'object' && value ? keysIn(value) : []
+  })
+
+/** For `JSON.parse`: addresses of stored objects follow the port on which the services now listen. */
+export function followPort(webOrigin: string, isStored: (key: string) => boolean) {
+  const follow = (address: unknown) => {
+    const [, key, query] = ADDRESS.exec(String(address)) ?? []
+    return key && isStored(key) ? `${webOrigin}/${key}${query}` : address
+  }
+  return (field: string, value: unknown) => {
+    if (!ADDRESS_FIELDS.has(field)) return value
+    return Array.isArray(value) ? value.map(follow) : follow(value)
+  }
 }

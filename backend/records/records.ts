@@ -19,11 +19,11 @@ export interface Owned extends Stored {
 /** The owner sees these in an order of his own, and may share them with his heirs. */
 export interface Arranged extends Owned {
   name: string
-  place: number
+  position: number
   is_inherit: boolean
 }
 
-/** What the services have once: what tests may turn, keys, and answers that a test has ordered. */
+/** What the services have once: what tests may turn, keys, and answers that a test has set. */
 export interface Settings extends Stored {
   /** Codes that are sent differ, else they are "1234" and "123456". */
   random_codes: boolean

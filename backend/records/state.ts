@@ -1,11 +1,14 @@
 import * as blanks from './blanks'
-import { keysIn } from './objects'
+import { FRAME, keysIn } from './objects'
 import type * as records from './records'
 import { newSealingKey, newToken } from './secrets'
-import { Table } from './table'
+import { objectName, Table } from './table'
 
 /** All that the services remember. */
 export class State {
+  /** Read first: the addresses in all other records are those of these. */
+  readonly objects = new Table<records.StoredObject>()
+
   /** Holds one record. */
   readonly setup = new Table<records.Settings>(blanks.blankSettings)
 
@@ -43,7 +46,6 @@ export class State {
   readonly vaultTokens = new Table<records.VaultToken>()
   readonly folders = new Table<records.StoredFolder>(blanks.blankFolder)
   readonly vaultItems = new Table<records.VaultItem>(blanks.blankVaultItem)
-  readonly objects = new Table<records.StoredObject>()
 
   readonly heirs = new Table<records.StoredHeir>(blanks.blankHeir)
   readonly handOvers = new Table<records.HandOver>()
@@ -71,40 +73,36 @@ export function emptyState(): State {
   return state
 }
 
-/** The fields by which a record hangs on another. */
-const TIES = ['id', 'owner', 'user', 'session', 'followed', 'topic', 'moment', 'comment', 'parent', 'heir']
-
-/**
- * Removes a record with all that hangs on it: a moment with its comments, an account with everything it owns. With them
- * go the stored objects of their owners that no other record names.
- */
+/** Removes a record with all that hangs on it: a moment with its comments, an account with everything it owns. */
 export function removeWithAll(state: State, id: string): void {
   const tables = state.tables().map(([, table]) => table)
-  const gone = new Map<string, records.Stored>()
-  const ids = new Set([id])
-  for (let known = 0; known < ids.size;) {
-    known = ids.size
+  const ids = [id]
+  for (const id of ids)
     for (const table of tables)
-      for (const record of table.values())
-        if (TIES.some((tie) => ids.has((record as unknown as Record<string, string>)[tie]!))) {
-          table.delete(record.id)
-          gone.set(record.id, record)
-          ids.add(record.id)
-        }
-  }
-
-  const named = new Map([...gone.values()].flatMap((record) => keysIn(record).map((key) => [key, record])))
-  if (!named.size) return
-  for (const table of tables)
-    for (const record of table.values()) for (const key of keysIn(record)) named.delete(key)
-  for (const [key, record] of named) {
-    const { owner } = record as records.Owned
-    // A video's frame is kept beside it.
-    const isOf = (object: records.StoredObject) => object.id === key || object.id.startsWith(`${key}?`)
-    for (const object of state.objects.filter((one) => one.owner === owner && isOf(one)))
-      state.objects.delete(object.id)
-  }
+      for (const record of table.naming(id)) {
+        table.delete(record.id)
+        if (record.id !== id) ids.push(record.id)
+      }
 }
+
+/** Ends a call: stored objects go when none of their owner's records shows them any more, but one did before the call. */
+export function removeUnshownObjects(state: State): void {
+  const tables = state.tables().map(([, table]) => table)
+  const ownerOf = (record: records.Stored) => (record as Partial<records.Owned>).owner ?? record.id
+  for (const record of tables.flatMap((table) => table.replaced()))
+    for (const key of keysIn(record)) {
+      // What another has written about an address neither keeps the object nor ends it.
+      const isOwners = (one: records.Stored) => ownerOf(one) === state.objects.get(key)?.owner
+      if (!isOwners(record) || tables.some((table) => table.naming(objectName(key)).some(isOwners))) continue
+      for (const id of [key, key + FRAME]) state.objects.delete(id)
+    }
+}
+
+/** Nobody may have started the services for some time after an account should have ended. Seconds. */
+const LONGEST_DELAY = 30 * 24 * 3600
+
+/** An account that is being closed ends after this time, unless its owner signs in before. Seconds. */
+export const CLOSING_TIME = 7 * 24 * 3600
 
 /** Ends what has run out: codes, tokens, sessions, and accounts whose owner didn't come back in time. */
 export function removeExpired(state: State, now: number): void {
@@ -116,6 +114,11 @@ export function removeExpired(state: State, now: number): void {
     state.sessions,
   ])
     for (const { id, expires_at } of table.values()) if (expires_at <= now) table.delete(id)
-  for (const { id, closes_at } of state.accounts.values())
-    if (closes_at && closes_at <= now) removeWithAll(state, id)
+  for (const { id, closes_at } of state.accounts.values()) {
+    if (!closes_at) continue
+    // A clock that is years off must not delete anybody: seen from it, the time to come back begins anew.
+    const isFarOff = closes_at > now + CLOSING_TIME || closes_at < now - LONGEST_DELAY
+    if (isFarOff) state.accounts.change(id, { closes_at: now + CLOSING_TIME })
+    else if (closes_at <= now) removeWithAll(state, id)
+  }
 }

@@ -1,38 +1,62 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rm, rmSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { open, type RootDatabase } from 'lmdb'
-import { readFormerState } from './former-state'
-import { OBJECT_ORIGIN } from './objects'
+import { addBuiltIns } from './accounts'
+import { readFormerState, renamed } from './former-state'
+import { followPort } from './objects'
 import type { Stored } from './records'
 import { hashOf } from './secrets'
-import { State } from './state'
+import { removeUnshownObjects, State } from './state'
 
-/** A record lies under its table's name and its place there. */
-type Key = [table: string, place: number]
+/** A record lies under its table's name and its position there. */
+type Key = [table: string, position: number]
+
+/** Why the services can't start on a folder, in words for whoever starts them. */
+export class UnusableData extends Error {}
+
+/** Whether another process has the records open. The list of readers has a line for each, headed by its id. */
+function isInUse(records: RootDatabase): boolean {
+  records.readerCheck()
+  const readers = String(records.readerList()).match(/^\s*\d+(?=\s)/gm) ?? []
+  return readers.some((id) => Number(id) !== process.pid)
+}
 
 /** Everything that the services keep on the disk: their records, and the files of stored objects. */
 export class Store {
   #state = new State()
   readonly #records: RootDatabase<string, Key>
   readonly #files: string
+  #removal = Promise.resolve()
 
   constructor(folder: string, webOrigin: string, makeFirst: () => State) {
     this.#files = join(folder, 'objects')
-    mkdirSync(this.#files, { recursive: true, mode: 0o700 })
-    // `overlappingSync` would answer a change before it is on the disk.
-    this.#records = open({ path: join(folder, 'records.mdb'), encoding: 'string', overlappingSync: false })
-
-    // Addresses of stored objects follow the port on which the services now listen.
-    const read = (json: string) => JSON.parse(json.replace(OBJECT_ORIGIN, webOrigin)) as Stored
-    const tables = new Map(this.#state.tables())
-    for (const { key, value } of this.#records.getRange()) tables.get(key[0])?.load(read(value), key[1])
+    try {
+      mkdirSync(this.#files, { recursive: true, mode: 0o700 })
+      // `overlappingSync` would answer a change before it is on the disk.
+      const path = join(folder, 'records.mdb')
+      this.#records = open({ path, encoding: 'string', overlappingSync: false })
+      // Only the user of this machine who has started the services may read them.
+      chmodSync(this.#files, 0o700)
+      for (const file of [path, `${path}-lock`]) chmodSync(file, 0o600)
+      this.#load(webOrigin)
+    } catch (error) {
+      throw new UnusableData(`The data in ${folder} can't be opened: ${(error as Error).message}`)
+    }
+    if (isInUse(this.#records)) throw new UnusableData(`Other services are running on the data in ${folder}.`)
 
     const former = join(folder, 'state.json')
-    if (this.#state.setup.size) this.#removeStrayFiles()
-    else if (existsSync(former)) {
-      this.replace(readFormerState(readFileSync(former, 'utf8'), webOrigin))
-      rmSync(former)
-    } else this.replace(makeFirst())
+    if (!this.#state.setup.size) {
+      const isFormer = existsSync(former)
+      if (!isFormer && readdirSync(this.#files).length)
+        throw new UnusableData(
+          `${folder} holds photos and files, but "records.mdb" is missing or empty. Nothing was changed. ` +
+            'Put that file back, or move the folder away to begin anew.',
+        )
+      this.replace(isFormer ? readFormerState(readFileSync(former, 'utf8'), webOrigin) : makeFirst())
+    } else this.#removeStrayFiles()
+    this.keep(() => this.#state.accounts.values().forEach(({ id }) => addBuiltIns(this.#state, id)))
+    rmSync(former, { force: true })
   }
 
   get state(): State {
@@ -45,11 +69,13 @@ export class Store {
    */
   keep<T>(change: () => T, mayWait = false): T {
     const tables = this.#state.tables().map(([, table]) => table)
-    const revision = () => tables.reduce((sum, table) => sum + table.revision, 0)
-    const before = revision()
     try {
       const result = change()
-      if (revision() !== before) this.#save(this.#state, mayWait)
+      if (tables.some((table) => table.isChanged)) {
+        removeUnshownObjects(this.#state)
+        this.#save(this.#state, mayWait)
+      }
+      for (const table of tables) table.accept()
       return result
     } catch (error) {
       for (const table of tables) table.undo()
@@ -60,6 +86,7 @@ export class Store {
   /** Begins anew with another state. */
   replace(state: State): void {
     this.#save(state, false, () => this.#records.clearSync())
+    for (const [, table] of state.tables()) table.accept()
     this.#state = state
     this.#removeStrayFiles()
   }
@@ -71,7 +98,16 @@ export class Store {
 
   async close(): Promise<void> {
     this.#save(this.#state, true)
+    await this.#removal
     await this.#records.close()
+  }
+
+  #load(webOrigin: string): void {
+    const { objects } = this.#state
+    const follow = followPort(webOrigin, (key) => objects.has(key))
+    for (const [name, table] of this.#state.tables())
+      for (const { key, value } of this.#records.getRange({ start: [name, 0], end: [name, Infinity] }))
+        table.load(renamed(JSON.parse(value, follow) as Stored), key[1])
   }
 
   #save(state: State, mayWait: boolean, prepare?: () => void): void {
@@ -82,28 +118,30 @@ export class Store {
     try {
       this.#records.transactionSync(() => {
         prepare?.()
-        for (const { name, place, record } of changes)
-          if (record) this.#records.putSync([name, place], JSON.stringify(record))
-          else this.#records.removeSync([name, place])
+        for (const { name, position, record } of changes)
+          if (record) this.#records.putSync([name, position], JSON.stringify(record))
+          else this.#records.removeSync([name, position])
       })
     } catch (error) {
       if (mayWait) return
       throw error
     }
     for (const [, table] of state.tables()) table.settle()
-    const gone = changes.filter(({ name, id }) => name === 'objects' && !state.objects.has(id))
-    const files = new Set(gone.map(({ id }) => hashOf(id)))
-    if (files.size) this.#removeFiles((file) => files.has(file.split('.')[0]!))
+    const gone = changes.flatMap(({ name, id }) => (name === 'objects' && !state.objects.has(id) ? id : []))
+    if (gone.length) this.#removal = this.#removal.then(() => this.#removeFilesOf(new Set(gone.map(hashOf))))
+  }
+
+  /** The files of deleted objects, with the smaller pictures that were made of them. */
+  async #removeFilesOf(objects: Set<string>): Promise<void> {
+    for (const file of await readdir(this.#files))
+      // What somebody still reads may refuse to go; then it goes at the next start.
+      if (objects.has(file.split('.')[0]!)) await rm(join(this.#files, file), { force: true }).catch(() => {})
   }
 
   /** Files that a kill has left half written, or without their record. */
   #removeStrayFiles(): void {
     const known = new Set(this.#state.objects.values().map(({ id }) => hashOf(id)))
-    this.#removeFiles((file) => !known.has(/^([\w-]+)(\.\d{1,4})?$/.exec(file)?.[1] ?? ''))
-  }
-
-  #removeFiles(isGone: (file: string) => boolean): void {
-    // What somebody still reads may refuse to go; then it goes at the next start.
-    for (const file of readdirSync(this.#files).filter(isGone)) rm(join(this.#files, file), () => {})
+    for (const file of readdirSync(this.#files))
+      if (!known.has(/^([\w-]+)(\.\d{1,4})?$/.exec(file)?.[1] ?? '')) rmSync(join(this.#files, file))
   }
 }

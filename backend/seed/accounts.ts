@@ -1,6 +1,6 @@
 import { DISPLAY_TYPE, GENDER, SCHOOL_STAGE } from '../../contract/profile'
 import { putPicture } from '../calls/objects'
-import { newAccount } from '../calls/session/sessions'
+import { addAccount } from '../records/accounts'
 import type { Account } from '../records/records'
 import { hashPassword } from '../records/secrets'
 import type { State } from '../records/state'
@@ -124,8 +124,7 @@ const people: Profile[] = [
 export function accounts(state: State, context: SeedContext): void {
   const { now } = context
   for (const person of people)
-    state.accounts.add({
-      ...newAccount(person.phone, now - 2 * YEAR),
+    addAccount(state, person.phone, now - 2 * YEAR, {
       current_location: SHENZHEN,
       ...person,
       avatar: putPicture(state, context, person.id, person.avatar),

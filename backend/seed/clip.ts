@@ -1,4 +1,4 @@
-import { SLOTS } from '../records/objects'
+import { FRAME, SLOTS } from '../records/objects'
 import type { State } from '../records/state'
 import type { SeedContext } from './context'
 
@@ -12,6 +12,6 @@ export function putClip(
   const id = `${SLOTS[slot]}/${owner}/kites.mp4`
   const object = { owner, is_vault: slot === 'vault', size: 0 }
   state.objects.add({ ...object, id, mime: 'video/mp4', drawing: 'clip' })
-  state.objects.add({ ...object, id: `${id}?video/snapshot`, mime: 'image/png', drawing: 'clip' })
+  state.objects.add({ ...object, id: id + FRAME, mime: 'image/png', drawing: 'clip' })
   return `${webOrigin}/${id}`
 }

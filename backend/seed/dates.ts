@@ -1,4 +1,4 @@
-import { local } from '../calls/views'
+import { local } from '../calls/local-time'
 
 /**
  * Dates of the seed lie around its first start, so that it always looks alive: "3h" is three hours ago, "5d 08:20"

@@ -1,5 +1,6 @@
 import { KEY_DAY_TYPE, RECURRENT } from '../../contract/key-days'
 import { putPicture } from '../calls/objects'
+import { blankCategory, blankTag } from '../records/blanks'
 import type { StoredHeir } from '../records/records'
 import { hashOf } from '../records/secrets'
 import type { State } from '../records/state'
@@ -136,10 +137,10 @@ const fang: Legacy = {
 
 function leave(state: State, context: SeedContext, legacy: Legacy): void {
   const { owner, own } = legacy
-  const tag = { id: `tag-${owner}`, owner, name: legacy.tag, place: 0, is_inherit: true }
-  state.tags.add(tag)
+  const shared = { owner, is_inherit: true }
+  state.tags.add({ ...blankTag, ...shared, id: `tag-${owner}`, name: legacy.tag })
   const category = `category-${owner}`
-  state.categories.add({ ...tag, id: category, name: legacy.category, type: 0 })
+  state.categories.add({ ...blankCategory, ...shared, id: category, name: legacy.category })
   const folder = addFolder(state, owner, `folder-${owner}`, legacy.folder, true)
 
   const moments = [...legacy.moments.map((draft) => ({ ...draft, tags: [legacy.tag] })), own.moment]
@@ -159,10 +160,14 @@ export function inheritance(state: State, context: SeedContext): void {
 
   const addHeir = (heir: Partial<StoredHeir> & Pick<StoredHeir, 'id' | 'owner' | 'username'>) =>
     state.heirs.add({ phone: '', email: '', avatar: '', ...heir }).id
-  const avatar = putPicture(state, context, XIAOMAN, 'avatar:1')
-  const daughter = { username: '小满', phone: FIRST_PHONE, avatar }
-  const ofJianguo = addHeir({ id: 'heir-of-jianguo', owner: JIANGUO, ...daughter })
-  const ofFang = addHeir({ id: 'heir-of-fang-1', owner: SHEN_FANG, ...daughter })
+  const daughter = (owner: string) => ({
+    owner,
+    username: '小满',
+    phone: FIRST_PHONE,
+    avatar: putPicture(state, context, owner, 'avatar:1'),
+  })
+  const ofJianguo = addHeir({ id: 'heir-of-jianguo', ...daughter(JIANGUO) })
+  const ofFang = addHeir({ id: 'heir-of-fang-1', ...daughter(SHEN_FANG) })
   addHeir({ id: 'heir-of-fang-2', owner: SHEN_FANG, username: '阿哲', email: 'heir@example.com' })
 
   state.handOvers.add({ id: 'handed-by-jianguo', owner: JIANGUO, heir: ofJianguo, user: XIAOMAN })

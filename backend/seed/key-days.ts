@@ -10,6 +10,7 @@ import { newKeyDay } from '../calls/key-days/key-days'
 import { dayOf, todayAt } from '../calls/key-days/occurrences'
 import { recognise } from '../calls/key-days/recognition'
 import { putPicture } from '../calls/objects'
+import { blankCategory } from '../records/blanks'
 import type { StoredKeyDay } from '../records/records'
 import type { State } from '../records/state'
 import { XIAOMAN } from './accounts'
@@ -210,8 +211,8 @@ const hidden: DayDraft[] = [
 const recognised = ['和许知夏吃火锅，提前一天提醒', '下周把照片寄给奶奶的老邻居']
 
 export function keyDays(state: State, context: SeedContext): void {
-  categories.forEach((category, place) =>
-    state.categories.add({ ...category, owner: XIAOMAN, type: 0, place, is_inherit: false }),
+  categories.forEach((category, position) =>
+    state.categories.add({ ...blankCategory, ...category, owner: XIAOMAN, position }),
   )
   for (const draft of days) addKeyDay(state, context, XIAOMAN, draft)
   for (const draft of hidden) addKeyDay(state, context, XIAOMAN, { ...draft, is_private: 1 })

@@ -1,4 +1,4 @@
-import { newAccount } from '../calls/session/sessions'
+import { addAccount } from '../records/accounts'
 import { hashOf } from '../records/secrets'
 import type { State } from '../records/state'
 import { SHEN_FANG, XIAOMAN, ZHOU_YAN } from './accounts'
@@ -29,11 +29,7 @@ export function odd(state: State, context: SeedContext): void {
     })
   }
 
-  const nameless = state.accounts.add({
-    ...newAccount('13800000009', now),
-    id: 'user-nameless',
-    username: '',
-  })
+  const nameless = addAccount(state, '13800000009', now, { id: 'user-nameless', username: '' })
   const handed = { heir: '', user: XIAOMAN }
   state.handOvers.add({ ...handed, id: 'handed-by-nameless', owner: nameless.id })
   state.handOvers.add({ ...handed, id: 'handed-by-nobody', owner: '' })

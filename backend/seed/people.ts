@@ -1,6 +1,6 @@
 import { DISPLAY_TYPE, GENDER, type Gender, SCHOOL_STAGE } from '../../contract/profile'
 import { putPicture } from '../calls/objects'
-import { newAccount } from '../calls/session/sessions'
+import { addAccount } from '../records/accounts'
 import type { Account } from '../records/records'
 import type { State } from '../records/state'
 import { pairId } from '../records/table'
@@ -252,8 +252,7 @@ export function people(state: State, context: SeedContext): void {
   ).map(({ bond, line }, index): Teller => ({ ...readerOf(line, index), bond }))
   for (const [index, { face, bond, ...person }] of [...tellers, ...readers].entries()) {
     const created_at = now - (600 - index * 9) * DAY
-    state.accounts.add({
-      ...newAccount(String(FIRST_NUMBER + index), created_at),
+    addAccount(state, String(FIRST_NUMBER + index), created_at, {
       ...person,
       avatar: putPicture(state, context, person.id, `avatar:${face}`),
       real_name: { name: person.username, id_card: '' },

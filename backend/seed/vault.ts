@@ -1,7 +1,7 @@
 import { MEDIA_TYPE, SAFE_BOX_FILE_TEMPLATE_TYPE, type SafeBoxFileTemplateType } from '../../contract/vault'
 import { putPicture } from '../calls/objects'
-import { defaultFolder } from '../calls/vault/vault'
-import { blankVaultItem } from '../records/blanks'
+import { defaultFolderId } from '../records/accounts'
+import { blankFolder, blankVaultItem } from '../records/blanks'
 import { SLOTS } from '../records/objects'
 import type { State } from '../records/state'
 import { XIAOMAN } from './accounts'
@@ -32,8 +32,8 @@ export interface ItemDraft {
 }
 
 export function addFolder(state: State, owner: string, id: string, name: string, is_inherit = false): string {
-  const place = state.folders.filter((folder) => folder.owner === owner).length + 1
-  return state.folders.add({ id, owner, name, place, is_default: false, is_inherit }).id
+  const position = state.folders.filter((folder) => folder.owner === owner).length
+  return state.folders.add({ ...blankFolder, id, owner, name, position, is_inherit }).id
 }
 
 export function addItem(
@@ -185,7 +185,7 @@ const family: ItemDraft[] = [
 /** Three folders with what 林小满 keeps to herself. */
 export function vault(state: State, context: SeedContext): void {
   const folders: [string, ItemDraft[]][] = [
-    [defaultFolder(state, XIAOMAN).id, everyday],
+    [defaultFolderId(XIAOMAN), everyday],
     [addFolder(state, XIAOMAN, 'folder-papers', '证件'), papers],
     [addFolder(state, XIAOMAN, 'folder-family', '家人'), family],
   ]

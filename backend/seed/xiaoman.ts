@@ -1,3 +1,4 @@
+import { blankTag } from '../records/blanks'
 import type { State } from '../records/state'
 import { XIAOMAN } from './accounts'
 import type { SeedContext } from './context'
@@ -202,8 +203,8 @@ const drafts: Draft[] = [
 ]
 
 export function xiaoman(state: State, context: SeedContext): void {
-  TAGS.forEach((name, place) =>
-    state.tags.add({ id: `tag-${place + 1}`, owner: XIAOMAN, name, place, is_inherit: false }),
+  TAGS.forEach((name, position) =>
+    state.tags.add({ ...blankTag, id: `tag-${position + 1}`, owner: XIAOMAN, name, position }),
   )
   drafts.forEach((draft, index) =>
     addMoment(state, context, XIAOMAN, `moment-xiaoman-${drafts.length - index}`, draft),

@@ -2,14 +2,15 @@
 import { Hono } from 'hono'
 import { cors } from 'hono/cors'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
-import type { Path } from '../../contract/calls'
 import { type Answer, API_PREFIX } from '../../contract/envelope'
-import { handlers } from '../calls'
+import { handlers, isPath } from '../calls'
+import type { Handler } from '../calls/call'
 import { parseJson } from '../calls/forms'
+import { endRecognitions } from '../calls/key-days/key-days'
 import { failure, Refusal, refuse } from '../calls/refusal'
-import { admit } from '../calls/rights'
+import { admit, specialOf } from '../calls/rights'
 import type { Backend } from '../records/backend'
-import type { Fault } from '../records/orders'
+import type { Fault } from '../records/controls'
 import { removeExpired } from '../records/state'
 import { readBody } from './body'
 import { controls } from './controls'
@@ -46,9 +47,9 @@ export function api(backend: Backend): Hono<Env> {
     const opened = path === KEY_PATH ? inClear : openSealed(await readBody(context.env.incoming), sealing_key)
     const { headers } = context.req.raw
     const entry = backend.note(path, headers, opened.content, opened.envelope)
-    const fault = backend.orders.faultFor(path, true)
+    const fault = backend.controls.faultFor(path, true)
     return underFault(backend, context, fault, async () => {
-      const answer = orderedAnswer(fault) ?? carryOut(backend, path, opened.content, headers)
+      const answer = faultyAnswer(fault) ?? carryOut(backend, path, opened.content, headers)
       if (fault?.data === null) delete answer.data
       entry.code = answer.code
       const status = (fault?.status ?? 200) as ContentfulStatusCode
@@ -63,55 +64,39 @@ export function api(backend: Backend): Hono<Env> {
   return app
 }
 
-function orderedAnswer(fault?: Fault): Answer | undefined {
+function faultyAnswer(fault?: Fault): Answer | undefined {
   const code = fault?.code ?? fault?.status
   return code ? { code, message: fault?.message, reason: fault?.reason } : undefined
 }
-
-/**
- * What these change may wait until a full disk has room again: it is what somebody has seen or searched, and the tokens
- * without which he could read nothing.
- */
-const MAY_WAIT = new Set<string>([
-  'token/refresh',
-  'site_notifications',
-  'moments',
-  'moment',
-  'moment/notifications',
-  'user/relations',
-  'topics',
-  'community/search',
-  'search/site/keyword',
-  'key_days/list',
-  'key_days/info',
-  'key_days/without/confirm',
-  'key_day/categories',
-  'safe_box/open',
-  'safe_box/folders',
-  'account/inherit',
-] satisfies Path[])
 
 /** What the call has changed is on the disk when this returns; what fails has changed nothing. */
 function carryOut(backend: Backend, path: string, content: string, headers: Headers): Answer {
   const { state, store } = backend
   const answer = (): Answer => {
-    const handler = handlers.get(path) ?? refuse('接口不存在', 404)
+    if (!isPath(path)) refuse('接口不存在', 404)
+    const handler: Handler = handlers[path]
     const request = parseJson(content)
-    const caller = admit(backend, handler.path, request, headers)
+    const caller = admit(backend, path, request, headers)
     const data = handler.answer(handler.read(request) as never, caller) ?? {}
     return { code: 200, message: 'ok', data: withCounts(data, state.settings.counts) }
   }
   try {
-    store.keep(() => removeExpired(state, backend.now() / 1000), true)
-    return store.keep(() => {
-      try {
-        return answer()
-      } catch (error) {
-        // A refusal counts as an answer: it may have noted a wrong try.
-        if (error instanceof Refusal) return failure(error)
-        throw error
-      }
-    }, MAY_WAIT.has(path))
+    store.keep(() => {
+      removeExpired(state, backend.now() / 1000)
+      endRecognitions(backend)
+    }, true)
+    return store.keep(
+      () => {
+        try {
+          return answer()
+        } catch (error) {
+          // A refusal counts as an answer: it may have noted a wrong try.
+          if (error instanceof Refusal) return failure(error)
+          throw error
+        }
+      },
+      isPath(path) && specialOf(path).mayWait,
+    )
   } catch (error) {
     return failure(error)
   }

@@ -4,7 +4,7 @@ import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
 import type { Context, MiddlewareHandler } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import type { Backend } from '../records/backend'
-import type { Fault } from '../records/orders'
+import type { Fault, FaultyService } from '../records/controls'
 
 export type Env = { Bindings: HttpBindings }
 
@@ -13,7 +13,7 @@ const cut = (context: Context<Env>) => {
   return RESPONSE_ALREADY_SENT
 }
 
-/** Answers as `carryOut` does, but late, held or not at all when a test has ordered that. */
+/** Answers as `carryOut` does, but late, held or not at all when a test has set that. */
 export async function underFault(
   backend: Backend,
   context: Context<Env>,
@@ -24,15 +24,15 @@ export async function underFault(
   if (fault.cut === 'before') return cut(context)
   const answer = await carryOut()
   if (fault.delay) await sleep(fault.delay)
-  if (fault.hold) await backend.orders.hold(fault.id)
+  if (fault.hold) await backend.controls.hold(fault.id)
   return fault.cut === 'after' ? cut(context) : answer
 }
 
 /** The same for a service that isn't reached by sealed calls: "storage", "map", "web" … */
 export const faulty =
-  (backend: Backend, service: string): MiddlewareHandler<Env> =>
+  (backend: Backend, service: FaultyService): MiddlewareHandler<Env> =>
   async (context, next) => {
-    const fault = backend.orders.faultFor(service)
+    const fault = backend.controls.faultFor(service)
     return underFault(backend, context, fault, async () => {
       if (fault?.status) return context.text(fault.message ?? '', fault.status as ContentfulStatusCode)
       await next()

@@ -3,17 +3,17 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { AI_WRITING_PATH } from '../../contract/ai-writing'
 import { type Answer, API_PREFIX, REASON } from '../../contract/envelope'
-import { sealed, startBench } from '../bench'
+import { sealed, startTestServices } from '../test-services'
 
-let bench: Awaited<ReturnType<typeof startBench>>
-beforeAll(async () => void (bench = await startBench()))
-afterAll(() => bench.close())
+let services: Awaited<ReturnType<typeof startTestServices>>
+beforeAll(async () => void (services = await startTestServices()))
+afterAll(() => services.close())
 
-const moveClock = (seconds: number) => bench.app().post('/stand-in/clock', { offset: seconds * 1000 })
+const moveClock = (seconds: number) => services.app().post('/stand-in/clock', { offset: seconds * 1000 })
 
 describe('the road of a call', () => {
   it('answers a sealed call sealed, and refuses it with one changed byte', async () => {
-    const app = bench.app()
+    const app = services.app()
     const key = await app.post<Answer<{ public_key: string }>>(`${API_PREFIX}server/public_key`, '')
     const { envelope, open } = await sealed(key.data!.public_key, { phone: '13900000000', type: 1 })
     const path = `${API_PREFIX}sms/code/send`
@@ -42,26 +42,26 @@ describe('the road of a call', () => {
     ],
     ['three megabytes', 'x'.repeat(3 * 1024 * 1024)],
   ])('answers a body that is %s, and goes on', async (_, body) => {
-    const { code } = await bench.app().post<Answer>(`${API_PREFIX}user/info`, body)
+    const { code } = await services.app().post<Answer>(`${API_PREFIX}user/info`, body)
     expect([400, 413]).toContain(code)
-    await bench.signedIn('13800000001')
+    await services.signedIn('13800000001')
   })
 
   it.each(['no json', 'null', '{"content":5}', 'x'.repeat(3 * 1024 * 1024)])(
     'hangs up on a writer’s client who sends %.12s, and goes on',
     async (message) => {
-      const { headers } = await bench.signedIn('13800000001')
+      const { headers } = await services.signedIn('13800000001')
       const token = encodeURIComponent(headers.authorization!)
-      const socket = new WebSocket(`${bench.backend.apiOrigin}${AI_WRITING_PATH}?token=${token}`)
+      const socket = new WebSocket(`${services.backend.apiOrigin}${AI_WRITING_PATH}?token=${token}`)
       await once(socket, 'open')
       socket.send(message)
       await once(socket, 'close')
-      await bench.signedIn('13800000001')
+      await services.signedIn('13800000001')
     },
   )
 
   it('refuses fields of an unknown form or length, and paths that name nothing', async () => {
-    const app = await bench.signedIn('13800000001')
+    const app = await services.signedIn('13800000001')
     const call = app.call.bind(app) as (path: string, request: unknown) => Promise<Answer>
     expect(await call('user/real_name_auth', { name: { $gt: '' }, id_card: 1 })).toMatchObject({ code: 400 })
     expect(await call('mobile/login', ['13800000001'])).toMatchObject({ code: 400 })
@@ -75,7 +75,7 @@ describe('the road of a call', () => {
 
 describe('sessions', () => {
   it('ends the access token in time; the refresh token goes on, and its forerunner for a minute', async () => {
-    const app = bench.app()
+    const app = services.app()
     await app.ask('sms/code/send', { phone: '13800000002', type: 1 })
     const first = await app.ask('mobile/login', { phone: '13800000002', code: '1234' })
     app.headers.authorization = `Bearer ${first.access_token}`
@@ -100,7 +100,7 @@ describe('sessions', () => {
   })
 
   it('takes a code once, within ten minutes, and not after five guesses', async () => {
-    const app = bench.app()
+    const app = services.app()
     const phone = '13900000001'
     const login = async (code: string) => (await app.call('mobile/login', { phone, code })).code
     const send = () => app.ask('sms/code/send', { phone, type: 1 })
@@ -122,8 +122,8 @@ describe('sessions', () => {
 
   it('takes a closing account back for a week, then forgets it', async () => {
     const phone = '13900000002'
-    const userId = async () => (await (await bench.signedIn(phone)).ask('user/info', {})).user!.id
-    const close = async () => (await bench.signedIn(phone)).ask('account/close', {})
+    const userId = async () => (await (await services.signedIn(phone)).ask('user/info', {})).user!.id
+    const close = async () => (await services.signedIn(phone)).ask('account/close', {})
     const id = await userId()
     await close()
     await moveClock(6 * 24 * 3600)
@@ -139,7 +139,7 @@ describe('stored objects', () => {
   const status = async (url: string, headers = {}) => (await fetch(url, { headers })).status
 
   it('serves a photo whole and in parts, to everyone', async () => {
-    const { url } = await (await bench.signedIn('13800000001')).upload('a picture')
+    const { url } = await (await services.signedIn('13800000001')).upload('a picture')
     expect(await (await fetch(`${url}?x-tos-process=image/auto-orient,1`)).text()).toBe('a picture')
     const part = await fetch(url, { headers: { range: 'bytes=2-4' } })
     expect([part.status, part.headers.get('content-range'), await part.text()]).toEqual([
@@ -150,8 +150,8 @@ describe('stored objects', () => {
   })
 
   it('opens a vault object to its owner alone', async () => {
-    const owner = await bench.signedIn('13800000001')
-    const other = await bench.signedIn('13800000002')
+    const owner = await services.signedIn('13800000001')
+    const other = await services.signedIn('13800000002')
     const { url, credential } = await owner.upload('a picture', { isVault: true })
     const stranger = await other.upload('a picture', { isVault: true })
     expect(await status(url)).toBe(403)
@@ -165,7 +165,7 @@ describe('stored objects', () => {
   })
 
   it('refuses uploads outside the own folder, without the seal, and with an old credential', async () => {
-    const app = await bench.signedIn('13800000001')
+    const app = await services.signedIn('13800000001')
     expect((await app.upload('', { name: '../user-zhou-yan/a.jpg' })).status).toBe(403)
     expect(
       (await app.upload('', { isVault: true, headers: { 'x-tos-server-side-encryption': '' } })).status,

@@ -4,8 +4,8 @@ import { upgradeWebSocket } from '@hono/node-server'
 import type { Hono, MiddlewareHandler } from 'hono'
 import type { WSContext } from 'hono/ws'
 import { WebSocket } from 'ws'
-import { AI_WRITING_PATH, type AiWritingEvent } from '../../contract/ai-writing'
-import { parseJson, record, text } from '../calls/forms'
+import { AI_WRITING_PATH, type AiWritingEvent, type AiWritingRequest } from '../../contract/ai-writing'
+import { type Form, oneOf, parseJson, record, text } from '../calls/forms'
 import { failure } from '../calls/refusal'
 import { sessionOf } from '../calls/session/sessions'
 import type { Backend } from '../records/backend'
@@ -49,31 +49,27 @@ export function layOut(text: string): string {
 const PIECE_LENGTH = 8
 const PIECE_EVERY_MS = 50
 
-/** What a test may order in place of an answer. */
-interface OrderedRun {
-  pieces?: string[]
-  /** "close" and "error" end the run before it is finished. */
-  end?: 'finish' | 'close' | 'error'
-}
-
-const readRequest = record({ content: text, type: text })
+const readRequest: Form<AiWritingRequest> = record({
+  content: text,
+  type: oneOf(['polish', 'markdown'] as const),
+})
 
 /** Sends a text back, rewritten, piece by piece. */
 async function write(backend: Backend, message: unknown, socket: WSContext): Promise<void> {
   const { content, type } = readRequest(parseJson(String(message)))
-  const ordered = backend.orders.nextOutcome<OrderedRun>('socket')
+  const outcome = backend.controls.nextOutcome('socket')
   // Of a text with a selection only that part is rewritten.
   const wanted = content.split(/<\/?select>/)[1] ?? content
   const written = type === 'markdown' ? layOut(wanted) : polish(wanted)
-  const pieces = ordered?.pieces ?? written.match(new RegExp(`.{1,${PIECE_LENGTH}}`, 'gsu')) ?? []
+  const pieces = outcome?.pieces ?? written.match(new RegExp(`.{1,${PIECE_LENGTH}}`, 'gsu')) ?? []
   const send = (event: AiWritingEvent) => socket.send(JSON.stringify(event))
   for (const piece of pieces) {
     if (socket.readyState !== WebSocket.OPEN) return
     send({ event: 'message', data: piece })
     await sleep(PIECE_EVERY_MS)
   }
-  if (ordered?.end === 'error') return (socket.raw as WebSocket).terminate()
-  if (ordered?.end !== 'close') send({ event: 'finish' })
+  if (outcome?.end === 'error') return (socket.raw as WebSocket).terminate()
+  if (outcome?.end !== 'close') send({ event: 'finish' })
   socket.close()
 }
 

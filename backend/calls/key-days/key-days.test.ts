@@ -1,16 +1,16 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { lunarMonths, toLunar, toSolar } from '../../../contract/lunar'
-import { type App, startBench } from '../../bench'
+import { type App, startTestServices } from '../../test-services'
 import { newKeyDay } from './key-days'
 import { dayOf, occurrenceOf, readTime } from './occurrences'
 
-let bench: Awaited<ReturnType<typeof startBench>>
+let services: Awaited<ReturnType<typeof startTestServices>>
 let app: App
 beforeAll(async () => {
-  bench = await startBench()
-  app = await bench.signedIn('13900000001')
+  services = await startTestServices()
+  app = await services.signedIn('13900000001')
 })
-afterAll(() => bench.close())
+afterAll(() => services.close())
 
 it('knows leap months, and a lunar calendar without a gap', () => {
   expect(toLunar('2033-12-22')).toEqual({ year: 2033, month: 11, isLeap: true, day: 1 })
@@ -48,7 +48,7 @@ it.each([
 )
 
 it('keeps a sentence apart until it is read, asks for the day, and takes back what was not confirmed', async () => {
-  await bench.app().post('/stand-in/settings', { recognition_ms: 0 })
+  await services.app().post('/stand-in/settings', { recognition_ms: 0 })
   const titles = async (path: 'key_days/list' | 'key_days/without/confirm') =>
     (await app.ask(path, { is_private: 0 })).key_days!.map(({ title }) => title)
 

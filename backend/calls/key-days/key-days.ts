@@ -3,18 +3,21 @@ import {
   KEY_DAY_AI_STATUS,
   KEY_DAY_TYPE,
   type KeyDay,
+  type KeyDayCalls,
   RECURRENT,
   REMINDER_TYPE,
   TIME_DIRECTION,
 } from '../../../contract/key-days'
+import type { Backend } from '../../records/backend'
 import { blankKeyDay } from '../../records/blanks'
 import type { StoredKeyDay } from '../../records/records'
 import { newId } from '../../records/secrets'
 import { removeWithAll } from '../../records/state'
-import { call, type Caller } from '../call'
+import { call, type Caller, type Handlers } from '../call'
 import { flag, type Form, id, list, maybe, number, oneOf, paged, record, text, wording } from '../forms'
 import { page } from '../paging'
 import { notFound, refuse } from '../refusal'
+import type { Whole } from '../views'
 import { ALL_SHARED, ownCategory } from './categories'
 import { type Occurrence, occurrenceOf, readTime, timeDisplay, writeTime } from './occurrences'
 import { recognise, TYPE_NAMES } from './recognition'
@@ -41,27 +44,42 @@ export const newKeyDay = (owner: string, now: number): StoredKeyDay => ({
   created_at: now,
 })
 
-/** What the caller may see: an heir the key days of shared categories. Recognitions that are due have ended. */
-export function visibleKeyDays({ backend, state, owner, isHeir, now }: Caller): StoredKeyDay[] {
-  const isVisible = (keyDay: StoredKeyDay) =>
-    keyDay.owner === owner.id && (!isHeir || state.categories.get(keyDay.category ?? '')?.is_inherit)
-  return state.keyDays.filter(isVisible).map((keyDay) =>
-    keyDay.analysed_at && keyDay.analysed_at * 1000 <= backend.now()
-      ? state.keyDays.change(keyDay.id, {
-          analysed_at: undefined,
-          ask: undefined,
-          ...recognise(keyDay, now),
-          ...backend.orders.nextOutcome<Partial<StoredKeyDay>>('recognition'),
-        })
-      : keyDay,
+/** What the caller may see: an heir the key days of shared categories. */
+export const visibleKeyDays = ({ state, owner, isHeir }: Caller): StoredKeyDay[] =>
+  state.keyDays.filter(
+    (keyDay) =>
+      keyDay.owner === owner.id && (!isHeir || state.categories.get(keyDay.category ?? '')?.is_inherit),
   )
+
+/** Reads every sentence whose recognition has taken its time by now. */
+export function endRecognitions(backend: Backend): void {
+  const { state, controls } = backend
+  const now = backend.now() / 1000
+  for (const keyDay of state.keyDays.values())
+    if (keyDay.analysed_at && keyDay.analysed_at <= now)
+      state.keyDays.change(keyDay.id, {
+        analysed_at: undefined,
+        ask: undefined,
+        ...recogniseSafely(keyDay, Math.floor(now)),
+        ...controls.nextOutcome('recognition'),
+      })
+}
+
+/** A sentence that can't be read must not keep the others waiting. */
+function recogniseSafely(keyDay: StoredKeyDay, now: number): Partial<StoredKeyDay> {
+  try {
+    return recognise(keyDay, now)
+  } catch (error) {
+    console.error(error)
+    return { ai_status: KEY_DAY_AI_STATUS.FAILED }
+  }
 }
 
 export function keyDayView(
   { now }: Caller,
   keyDay: StoredKeyDay,
   occurrence: Occurrence | undefined = occurrenceOf(keyDay, now),
-): KeyDay {
+): Whole<KeyDay> {
   return {
     id: keyDay.id,
     session_id: keyDay.session_id,
@@ -97,9 +115,8 @@ const settled = {
   before: undefined,
 }
 
-export const keyDays = [
-  call(
-    'key_days/list',
+export const keyDays: Handlers<KeyDayCalls> = {
+  'key_days/list': call(
     { ...paged, is_private: bit, time_direction: maybe(oneOf(TIME_DIRECTION)), category_id: text },
     ({ is_private, time_direction, category_id, ...request }, caller) => {
       const isListed = (keyDay: StoredKeyDay) =>
@@ -123,7 +140,7 @@ export const keyDays = [
   ),
 
   // The app polls this for the user's own key days, also while he looks at those of another.
-  call('key_days/without/confirm', { is_private: bit }, ({ is_private }, caller) => ({
+  'key_days/without/confirm': call({ is_private: bit }, ({ is_private }, caller) => ({
     key_days: caller.isHeir
       ? []
       : visibleKeyDays(caller)
@@ -132,8 +149,7 @@ export const keyDays = [
           .map((keyDay) => keyDayView(caller, keyDay)),
   })),
 
-  call(
-    'key_days/info',
+  'key_days/info': call(
     { id, time_direction: maybe(oneOf(TIME_DIRECTION)) },
     ({ id, time_direction }, caller) => {
       const keyDay = visibleKeyDays(caller).find((one) => one.id === id)
@@ -143,10 +159,9 @@ export const keyDays = [
     },
   ),
 
-  call('key_days/type', {}, () => ({ list: [...TYPE_NAMES].map(([id, name]) => ({ id, name })) })),
+  'key_days/type': call({}, () => ({ list: [...TYPE_NAMES].map(([id, name]) => ({ id, name })) })),
 
-  call(
-    'key_day/publish',
+  'key_day/publish': call(
     {
       text: wording('识别内容', 1000),
       is_private: bit,
@@ -172,8 +187,7 @@ export const keyDays = [
     },
   ),
 
-  call(
-    'key_day/update',
+  'key_day/update': call(
     {
       id: text,
       type: oneOf(KEY_DAY_TYPE),
@@ -199,11 +213,11 @@ export const keyDays = [
     },
   ),
 
-  call('key_day/delete', { id }, ({ id }, caller) =>
+  'key_day/delete': call({ id }, ({ id }, caller) =>
     removeWithAll(caller.state, caller.own(caller.state.keyDays, id).id),
   ),
 
-  call('key_day/confirm_or_cancel', { id, is_confirm: flag }, ({ id, is_confirm }, caller) => {
+  'key_day/confirm_or_cancel': call({ id, is_confirm: flag }, ({ id, is_confirm }, caller) => {
     const { state } = caller
     const keyDay = caller.own(state.keyDays, id)
     if (!is_confirm) {
@@ -215,20 +229,20 @@ export const keyDays = [
     state.keyDays.change(id, settled)
   }),
 
-  call('key_day/is_pin/update', { id, is_pin: flag }, ({ id, is_pin }, caller) => {
+  'key_day/is_pin/update': call({ id, is_pin: flag }, ({ id, is_pin }, caller) => {
     const { keyDays } = caller.state
     keyDays.change(caller.own(keyDays, id).id, { is_pin })
   }),
 
-  call('key_day/is_private/update', { id, is_private: bit }, ({ id, is_private }, caller) => {
+  'key_day/is_private/update': call({ id, is_private: bit }, ({ id, is_private }, caller) => {
     const { keyDays } = caller.state
     keyDays.change(caller.own(keyDays, id).id, { is_private })
   }),
 
-  call('key_day/category/move', { id, category_id: text }, ({ id, category_id }, caller) => {
+  'key_day/category/move': call({ id, category_id: text }, ({ id, category_id }, caller) => {
     const category = ownCategory(caller, category_id)
     if (category_id && !category) throw notFound()
     const { keyDays } = caller.state
     keyDays.change(caller.own(keyDays, id).id, { category })
   }),
-]
+}

@@ -18,7 +18,7 @@ import {
   toLunar,
 } from '../../../contract/lunar'
 import type { StoredKeyDay } from '../../records/records'
-import { CHINA_OFFSET, local } from '../views'
+import { CHINA_OFFSET, local } from '../local-time'
 
 const DAY = 24 * 3600 * 1000
 const WEEK = 7 * DAY

@@ -6,7 +6,7 @@ import {
 } from '../../../contract/key-days'
 import type { Backend } from '../../records/backend'
 import type { Message } from '../../records/records'
-import { local } from '../views'
+import { local } from '../local-time'
 import { dayOf, type Occurrence, occurrenceOf, readTime } from './occurrences'
 
 /** An alarm clock rings on the phone itself. */

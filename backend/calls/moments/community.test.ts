@@ -3,17 +3,17 @@ import type { RequestOf } from '../../../contract/calls'
 import { type Answer, REASON } from '../../../contract/envelope'
 import { MOMENT_BIZ, type MomentPage } from '../../../contract/moments'
 import type { MomentComment } from '../../../contract/stories'
-import { type App, draft, startBench } from '../../bench'
+import { type App, draft, startTestServices } from '../../test-services'
 
-let bench: Awaited<ReturnType<typeof startBench>>
+let services: Awaited<ReturnType<typeof startTestServices>>
 let xiaoman: App
 let zhouYan: App
 beforeAll(async () => {
-  bench = await startBench()
-  xiaoman = await bench.signedIn('13800000001')
-  zhouYan = await bench.signedIn('13800000002')
+  services = await startTestServices()
+  xiaoman = await services.signedIn('13800000001')
+  zhouYan = await services.signedIn('13800000002')
 })
-afterAll(() => bench.close())
+afterAll(() => services.close())
 
 type Loose = (path: string, request: object) => Promise<Answer>
 
@@ -33,7 +33,7 @@ async function allIds(app: App, request: RequestOf<'moments'>, between = async (
 }
 
 it('shows two friends each other’s public stories and no private one', async () => {
-  const { moments } = bench.backend.state
+  const { moments } = services.backend.state
   for (const app of [xiaoman, zhouYan]) {
     const community = await allIds(app, { biz: MOMENT_BIZ.COMMUNITY })
     expect(new Set(community)).toEqual(
@@ -55,7 +55,7 @@ it('shows two friends each other’s public stories and no private one', async (
 })
 
 it('lets nobody change what belongs to another', async () => {
-  const { state } = bench.backend
+  const { state } = services.backend
   const openVault = async (app: App, password: string) => {
     app.headers['safe-box-token'] = (await app.ask('safe_box/open', { password })).safe_box_token!
   }
@@ -106,7 +106,7 @@ it('lets nobody change what belongs to another', async () => {
     expect([path, (await call(path, request)).code]).toEqual([path, 404])
   await zhouYan.ask('moment/tags/sort', { tag_ids: [theirs(tags)] })
   // A phone chooses its own push token; what is called so must not go when he signs out.
-  const thief = await bench.signedIn('13800000002')
+  const thief = await services.signedIn('13800000002')
   await thief.ask('device/register', { deviceToken: 'user-lin-xiaoman', pushPlatform: 'umeng' })
   await thief.ask('account/logout', {})
   expect(kept()).toEqual(before)
@@ -228,9 +228,9 @@ describe('a conversation', () => {
   })
 
   it('is for people who have shown who they are', async () => {
-    const stranger = await bench.signedIn('13900000009')
+    const stranger = await services.signedIn('13900000009')
     const call: Loose = stranger.call.bind(stranger) as Loose
-    const { id } = bench.backend.state.moments.find(({ is_public }) => is_public)!
+    const { id } = services.backend.state.moments.find(({ is_public }) => is_public)!
     for (const [path, request] of [
       ['moment/save', draft({ is_public: true })],
       ['moment/comment/create', { moment_id: id, content: '你好' }],

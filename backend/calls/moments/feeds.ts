@@ -6,6 +6,7 @@ import { pairId, type Table } from '../../records/table'
 import type { Caller } from '../call'
 import { matches } from '../keywords'
 import { page } from '../paging'
+import { notFound } from '../refusal'
 import { cityOf, momentView } from '../views'
 
 type PageOf = { cursor: string; limit: number }
@@ -25,13 +26,24 @@ export function momentPage(
   return { moments: whole.map((moment) => momentView(caller, moment)), next_cursor }
 }
 
+/** An owner shares moments with his heirs by their tags. */
+const isShared = (state: State, { tags }: StoredMoment) =>
+  state.tags.pick(tags).some(({ is_inherit }) => is_inherit)
+
+/** A moment that the caller may see: his own or a public one; as an heir only what is shared with him. */
+export function visibleMoment({ state, owner, isHeir }: Caller, id: string): StoredMoment {
+  const moment = state.moments.get(id)
+  const isOwn = moment?.owner === owner.id
+  if (!moment || !(isHeir ? isOwn && isShared(state, moment) : isOwn || moment.is_public)) throw notFound()
+  return moment
+}
+
 /** All moments of the caller; an heir sees those under a shared tag. */
 export function ownMoments({ state, owner, isHeir }: Caller, tag = ''): StoredMoment[] {
-  const isShared = ({ tags }: StoredMoment) => tags.some((id) => state.tags.get(id)?.is_inherit)
   const isUnder = ({ tags }: StoredMoment) =>
     !tag || tag === PSEUDO_TAG.ALL || (tag === PSEUDO_TAG.UNTAGGED ? !tags.length : tags.includes(tag))
   return state.moments.filter(
-    (moment) => moment.owner === owner.id && isUnder(moment) && (!isHeir || isShared(moment)),
+    (moment) => moment.owner === owner.id && isUnder(moment) && (!isHeir || isShared(state, moment)),
   )
 }
 

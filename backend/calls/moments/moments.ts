@@ -1,17 +1,26 @@
-import { type CalendarYear, MOMENT_BIZ, type MomentVideo } from '../../../contract/moments'
+import { type CalendarYear, MOMENT_BIZ, type MomentCalls, type MomentVideo } from '../../../contract/moments'
 import { SEARCH_KEYWORD_BIZ } from '../../../contract/search'
 import { blankMoment } from '../../records/blanks'
 import type { StoredMoment } from '../../records/records'
 import { newId } from '../../records/secrets'
 import { removeWithAll } from '../../records/state'
 import { pairId } from '../../records/table'
-import { call, type Caller } from '../call'
+import { call, type Caller, type Handlers } from '../call'
 import { flag, type Form, id, line, list, maybe, number, oneOf, paged, record, text } from '../forms'
 import { rememberKeyword } from '../keywords'
+import { local } from '../local-time'
 import { page } from '../paging'
 import { place } from '../places'
-import { local, momentView, visibleMoment } from '../views'
-import { byMomentTime, followedStories, markedMoments, momentPage, ownMoments, stories } from './feeds'
+import { momentView } from '../views'
+import {
+  byMomentTime,
+  followedStories,
+  markedMoments,
+  momentPage,
+  ownMoments,
+  stories,
+  visibleMoment,
+} from './feeds'
 import { tagBar } from './tags'
 
 const FIRST_PAGE = { cursor: '', limit: 10 }
@@ -55,8 +64,8 @@ const newMoment = (owner: string, now: number): StoredMoment => ({
   moment_time: now,
 })
 
-export const moments = [
-  call('home_page', {}, (_, caller) => {
+export const moments: Handlers<MomentCalls> = {
+  home_page: call({}, (_, caller) => {
     const own = ownMoments(caller)
     const featured = own.filter(({ is_featured }) => is_featured)
     return {
@@ -66,8 +75,7 @@ export const moments = [
     }
   }),
 
-  call(
-    'moments',
+  moments: call(
     {
       ...paged,
       biz: maybe(oneOf(MOMENT_BIZ)),
@@ -114,15 +122,14 @@ export const moments = [
     },
   ),
 
-  call('moment', { id }, ({ id }, caller) => {
+  moment: call({ id }, ({ id }, caller) => {
     const moment = visibleMoment(caller, id)
     const isRead = moment.owner !== caller.user.id
     const read = isRead ? caller.state.moments.change(id, { read_count: moment.read_count + 1 }) : moment
     return { moment: momentView(caller, read) }
   }),
 
-  call(
-    'moment/save',
+  'moment/save': call(
     {
       id: text,
       title: text,
@@ -148,17 +155,16 @@ export const moments = [
     },
   ),
 
-  call('moment/delete', { id }, ({ id }, caller) =>
+  'moment/delete': call({ id }, ({ id }, caller) =>
     removeWithAll(caller.state, caller.own(caller.state.moments, id).id),
   ),
 
-  call('moment/is_featured/update', { id, is_featured: flag }, ({ id, is_featured }, caller) => {
+  'moment/is_featured/update': call({ id, is_featured: flag }, ({ id, is_featured }, caller) => {
     const { moments } = caller.state
     moments.change(caller.own(moments, id).id, { is_featured })
   }),
 
-  call(
-    'moment/is_public/update',
+  'moment/is_public/update': call(
     { id, is_public: flag, topic_ids: list(text) },
     ({ id, is_public, topic_ids }, caller) => {
       const { moments } = caller.state
@@ -166,17 +172,17 @@ export const moments = [
     },
   ),
 
-  call('moment/like', { moment_id: id, is_like: flag }, ({ moment_id, is_like }, caller) => {
+  'moment/like': call({ moment_id: id, is_like: flag }, ({ moment_id, is_like }, caller) => {
     const { like_count } = mark(caller, 'likes', moment_id, is_like)
     return { is_like, like_count }
   }),
 
-  call('moment/collect', { moment_id: id, is_collect: flag }, ({ moment_id, is_collect }, caller) => {
+  'moment/collect': call({ moment_id: id, is_collect: flag }, ({ moment_id, is_collect }, caller) => {
     const { collect_count } = mark(caller, 'collections', moment_id, is_collect)
     return { is_collect, collect_count }
   }),
 
-  call('moment/calendar', paged, ({ cursor }, caller) => {
+  'moment/calendar': call(paged, ({ cursor }, caller) => {
     const months = ownMoments(caller).map(({ moment_time }) => local(moment_time).format('YYYY-M'))
     const years = [...new Set(months.map((month) => month.split('-')[0]!))]
     const { rows, next_cursor } = page(
@@ -193,7 +199,7 @@ export const moments = [
     })
     return { years: rows.map(yearView), next_cursor }
   }),
-]
+}
 
 /** Likes or collects a moment, once for each user, and answers how it stands now. */
 function mark(caller: Caller, kind: 'likes' | 'collections', id: string, isOn: boolean) {

@@ -1,7 +1,8 @@
-import { type MomentTag, PSEUDO_TAG } from '../../../contract/moments'
-import { arrange, inOrder } from '../../records/arranged'
+import { type MomentTag, PSEUDO_TAG, type TagCalls } from '../../../contract/moments'
+import { arrange, arrangedBy } from '../../records/arranged'
+import { blankTag } from '../../records/blanks'
 import { newId } from '../../records/secrets'
-import { call, type Caller } from '../call'
+import { call, type Caller, type Handlers } from '../call'
 import { flag, id, list, text, wording } from '../forms'
 import { tagView } from '../views'
 
@@ -10,33 +11,29 @@ const UNTAGGED = { id: PSEUDO_TAG.UNTAGGED, name: '无标签' }
 
 /** The tags as they stand above the moments. An heir sees the shared ones only. */
 export function tagBar({ state, owner, isHeir }: Caller, withUntagged = false): MomentTag[] {
-  const own = inOrder(state.tags.filter((tag) => tag.owner === owner.id && (!isHeir || tag.is_inherit)))
+  const own = arrangedBy(owner.id, state.tags).filter(({ is_inherit }) => !isHeir || is_inherit)
   return isHeir ? own.map(tagView) : [ALL, ...own.map(tagView), ...(withUntagged ? [UNTAGGED] : [])]
 }
 
-export const tags = [
-  call('moment/tags', { include_untag: flag }, ({ include_untag }, caller) => ({
+export const tags: Handlers<TagCalls> = {
+  'moment/tags': call({ include_untag: flag }, ({ include_untag }, caller) => ({
     tags: tagBar(caller, include_untag),
   })),
 
-  call('moment/tag/save', { id: text, name: wording('标签', 10) }, ({ id, name }, caller) => {
+  'moment/tag/save': call({ id: text, name: wording('标签', 10) }, ({ id, name }, caller) => {
     const { state, user, now } = caller
     if (id) state.tags.change(caller.own(state.tags, id).id, { name })
-    else state.tags.add({ id: newId(), owner: user.id, name, place: now, is_inherit: false })
+    else state.tags.add({ ...blankTag, id: newId(), owner: user.id, name, position: now })
   }),
 
-  call('moment/tag/delete', { id }, ({ id }, caller) => {
+  'moment/tag/delete': call({ id }, ({ id }, caller) => {
     const { state } = caller
     state.tags.delete(caller.own(state.tags, id).id)
     for (const { id: moment, tags } of state.moments.filter(({ tags }) => tags.includes(id)))
       state.moments.change(moment, { tags: tags.filter((tag) => tag !== id) })
   }),
 
-  call('moment/tags/sort', { tag_ids: list(id) }, ({ tag_ids }, { state, user }) => {
-    arrange(
-      state.tags,
-      state.tags.filter(({ owner }) => owner === user.id),
-      tag_ids,
-    )
-  }),
-]
+  'moment/tags/sort': call({ tag_ids: list(id) }, ({ tag_ids }, { state, user }) =>
+    arrange(user.id, state.tags, tag_ids),
+  ),
+}

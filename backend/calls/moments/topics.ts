@@ -1,9 +1,9 @@
 import { SEARCH_KEYWORD_BIZ } from '../../../contract/search'
-import { TOPIC_BIZ, TOPIC_ORDER_BY } from '../../../contract/topics'
+import { TOPIC_BIZ, TOPIC_ORDER_BY, type TopicCalls } from '../../../contract/topics'
 import type { StoredTopic } from '../../records/records'
 import type { State } from '../../records/state'
 import { pairId } from '../../records/table'
-import { call } from '../call'
+import { call, type Handlers } from '../call'
 import { flag, id, maybe, oneOf, paged, text } from '../forms'
 import { matches, rememberKeyword } from '../keywords'
 import { page } from '../paging'
@@ -18,9 +18,8 @@ export const topicsMatching = ({ topics }: State, keyword: string): StoredTopic[
 
 export const byHeat = ({ hot_value }: StoredTopic) => [hot_value]
 
-export const topics = [
-  call(
-    'topics',
+export const topics: Handlers<TopicCalls> = {
+  topics: call(
     { ...paged, biz: maybe(oneOf(TOPIC_BIZ)), keyword: text, order_by: maybe(oneOf(TOPIC_ORDER_BY)) },
     ({ biz, keyword, order_by, ...request }, caller) => {
       const { state, user } = caller
@@ -37,11 +36,11 @@ export const topics = [
     },
   ),
 
-  call('topic/follow', { id, is_follow: flag }, ({ id, is_follow }, { state, user, instant }) => {
+  'topic/follow': call({ id, is_follow: flag }, ({ id, is_follow }, { state, user, instant }) => {
     if (!state.topics.has(id)) throw notFound()
     state.topicFollows.mark(
       { id: pairId(user.id, id), owner: user.id, topic: id, seen_at: instant },
       is_follow,
     )
   }),
-]
+}

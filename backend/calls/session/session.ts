@@ -1,31 +1,35 @@
 import { GENDER } from '../../../contract/profile'
 import { phoneOfQuickLoginToken } from '../../../contract/quick-login'
-import { EMAIL_CODE_TYPE, REPORT_EVENT_TYPE, SMS_CODE_TYPE } from '../../../contract/session'
+import {
+  EMAIL_CODE_TYPE,
+  REPORT_EVENT_TYPE,
+  type SessionCalls,
+  SMS_CODE_TYPE,
+} from '../../../contract/session'
 import { hashOf, publicKey } from '../../records/secrets'
-import { removeWithAll } from '../../records/state'
-import { call, type Caller } from '../call'
+import { CLOSING_TIME, removeWithAll } from '../../records/state'
+import { call, type Caller, type Handlers } from '../call'
 import { email, oneOf, phone, text, wording } from '../forms'
 import { refuse } from '../refusal'
 import { checkToken, giveToken, sendCode, takeCode } from './codes'
 import { refresh, sessionUser, signIn, signOutEverywhere } from './sessions'
 
-const CLOSING_TIME = 7 * 24 * 3600
 /** The app may lose one answer on its way to the first page. */
 const GREETED_TWICE = 2
 
 const isTaken = ({ state }: Caller, number: string) =>
   state.accounts.find((account) => account.phone === number)
 
-export const session = [
-  call('server/public_key', {}, (_, { state }) => ({
+export const session: Handlers<SessionCalls> = {
+  'server/public_key': call({}, (_, { state }) => ({
     public_key: publicKey(state.settings.sealing_key, state.settings.key_form),
   })),
 
-  call('token/refresh', { refresh_token: text }, ({ refresh_token }, caller) =>
+  'token/refresh': call({ refresh_token: text }, ({ refresh_token }, caller) =>
     refresh(caller, refresh_token),
   ),
 
-  call('sms/code/send', { phone, type: oneOf(SMS_CODE_TYPE) }, ({ phone, type }, caller) => {
+  'sms/code/send': call({ phone, type: oneOf(SMS_CODE_TYPE) }, ({ phone, type }, caller) => {
     const { UNKNOWN, LOGIN, INHERIT_PHONE_CHECK, UPDATE_PHONE_NEW } = SMS_CODE_TYPE
     if (type === UNKNOWN) refuse('验证码类型不正确')
     const isOpen = type === LOGIN || type === INHERIT_PHONE_CHECK
@@ -34,18 +38,17 @@ export const session = [
     sendCode(caller, { way: 'sms', to: phone, type, owner }, type === INHERIT_PHONE_CHECK ? 6 : 4)
   }),
 
-  call(
-    'email/code/send',
+  'email/code/send': call(
     { email, type: oneOf({ INHERIT: EMAIL_CODE_TYPE.INHERIT }) },
     ({ email, type }, caller) => sendCode(caller, { way: 'email', to: email, type }, 6),
   ),
 
-  call('mobile/login', { phone, code: text }, ({ phone, code }, caller) => {
+  'mobile/login': call({ phone, code: text }, ({ phone, code }, caller) => {
     takeCode(caller, { way: 'sms', to: phone, type: SMS_CODE_TYPE.LOGIN }, code)
     return signIn(caller, phone)
   }),
 
-  call('mobile/quick_login', { token: text, carrier: text, app_id: text }, ({ token }, caller) => {
+  'mobile/quick_login': call({ token: text, carrier: text, app_id: text }, ({ token }, caller) => {
     const number = phoneOfQuickLoginToken(token)
     const { spentTokens } = caller.state
     if (!number || spentTokens.has(hashOf(token))) refuse('一键登录失败，请使用验证码登录')
@@ -53,25 +56,25 @@ export const session = [
     return signIn(caller, number)
   }),
 
-  call('user/real_name_auth', { name: wording('姓名', 50), id_card: text }, ({ name, id_card }, caller) => {
+  'user/real_name_auth': call({ name: wording('姓名', 50), id_card: text }, ({ name, id_card }, caller) => {
     if (!/^\d{17}[\dX]$/i.test(id_card)) refuse('请输入正确的身份证号')
     const gender = Number(id_card[16]) % 2 ? GENDER.MALE : GENDER.FEMALE
     caller.changeUser({ real_name: { name, id_card }, username: name, gender })
   }),
 
-  call('channel/visible/info', {}, (_, { state }) => ({
+  'channel/visible/info': call({}, (_, { state }) => ({
     is_visible_for_channel: state.settings.channel_visible,
   })),
 
-  call('event/report', { type: oneOf(REPORT_EVENT_TYPE) }, () => {}),
+  'event/report': call({ type: oneOf(REPORT_EVENT_TYPE) }, () => {}),
 
-  call('site_notifications', {}, (_, { state, user }) => {
+  site_notifications: call({}, (_, { state, user }) => {
     const due = state.greetings.filter(({ owner, answered }) => owner === user.id && answered < GREETED_TWICE)
     for (const { id, answered } of due) state.greetings.change(id, { answered: answered + 1 })
     return { notifications: due.map(({ title, content, icon }) => ({ title, content, icon })) }
   }),
 
-  call('account/phone/update/verify_current', { current_code: text }, ({ current_code }, caller) => {
+  'account/phone/update/verify_current': call({ current_code: text }, ({ current_code }, caller) => {
     const { id, phone } = caller.user
     takeCode(
       caller,
@@ -81,8 +84,7 @@ export const session = [
     return { verify_token: giveToken(caller, 'phone') }
   }),
 
-  call(
-    'account/phone/update/confirm',
+  'account/phone/update/confirm': call(
     { phone, new_code: text, verify_token: text },
     ({ phone, new_code, verify_token }, caller) => {
       const token = checkToken(caller, verify_token, 'phone')
@@ -97,12 +99,12 @@ export const session = [
     },
   ),
 
-  call('user/info', {}, (_, { user }) => ({ user: sessionUser(user) })),
+  'user/info': call({}, (_, { user }) => ({ user: sessionUser(user) })),
 
-  call('account/logout', {}, (_, { state, session }) => removeWithAll(state, session!.id)),
+  'account/logout': call({}, (_, { state, session }) => removeWithAll(state, session!.id)),
 
-  call('account/close', {}, (_, caller) => {
+  'account/close': call({}, (_, caller) => {
     caller.changeUser({ closes_at: caller.now + CLOSING_TIME })
     signOutEverywhere(caller)
   }),
-]
+}

@@ -1,7 +1,7 @@
 import { REASON } from '../../../contract/envelope'
 import type { LoginResult, SessionUser } from '../../../contract/session'
+import { addAccount } from '../../records/accounts'
 import type { Backend } from '../../records/backend'
-import { blankAccount } from '../../records/blanks'
 import type { Account, Session } from '../../records/records'
 import { hashOf, newId, newToken, readJwt, signJwt } from '../../records/secrets'
 import { removeWithAll } from '../../records/state'
@@ -65,20 +65,11 @@ export const sessionUser = ({ id, username, avatar, phone }: Account): SessionUs
 export function signIn(caller: Caller, phone: string): LoginResult {
   const { state, now } = caller
   const known = state.accounts.find((account) => account.phone === phone)
-  const account = known ?? state.accounts.add(newAccount(phone, now))
+  const account = known ?? addAccount(state, phone, now)
   if (account.closes_at) state.accounts.change(account.id, { closes_at: undefined })
   const session = state.sessions.add({ id: newId(), owner: account.id, generation: 1, expires_at: now })
   return { ...newTokens(caller, session), user: sessionUser(account), is_new_user: !known }
 }
-
-export const newAccount = (phone: string, now: number): Account => ({
-  ...blankAccount,
-  id: newId(),
-  phone,
-  username: `用户${phone.slice(-4)}`,
-  created_at: now,
-  seen: { fans: now, follow_feed: now, notifications: now },
-})
 
 /** Ends the user's sessions with their tokens, opened vaults and push registrations. */
 export function signOutEverywhere({ state, user }: Caller): void {

@@ -3,19 +3,21 @@ import {
   SAFE_BOX_FILE_TEMPLATE_TYPE,
   type SafeBoxAttachment,
   type SafeBoxFile,
+  type VaultItemCalls,
 } from '../../../contract/vault'
+import { defaultFolderId } from '../../records/accounts'
 import { blankVaultItem } from '../../records/blanks'
 import type { StoredFolder, VaultItem } from '../../records/records'
 import { newId } from '../../records/secrets'
 import { removeWithAll } from '../../records/state'
-import { call, type Caller } from '../call'
+import { call, type Caller, type Handlers } from '../call'
 import { type Form, id, list, maybe, oneOf, paged, text } from '../forms'
 import { matches } from '../keywords'
 import { isItemShared } from '../objects'
 import { page } from '../paging'
 import { badForm, notFound, refuse } from '../refusal'
+import type { Whole } from '../views'
 import { attachment, attachmentView, coverOf, keep, media, mediaView } from './attachments'
-import { defaultFolder } from './vault'
 
 const LONGEST_TITLE = 50
 const LONGEST_ADDRESS = 500
@@ -28,7 +30,7 @@ const title: Form<string> = (value) => {
 const visibleItems = ({ state, owner, isHeir }: Caller): VaultItem[] =>
   state.vaultItems.filter((item) => item.owner === owner.id && (!isHeir || isItemShared(state, item)))
 
-function itemView({ backend, state }: Caller, item: VaultItem): SafeBoxFile {
+function itemView({ backend, state }: Caller, item: VaultItem): Whole<SafeBoxFile> {
   const { id, title, content, template_type, created_at } = item
   const medias = item.medias.map((media) => mediaView(backend, media))
   return {
@@ -46,7 +48,7 @@ function itemView({ backend, state }: Caller, item: VaultItem): SafeBoxFile {
 
 /** "" names the default folder. */
 const folderOf = (caller: Caller, id: string): StoredFolder =>
-  id ? caller.own(caller.state.folders, id) : defaultFolder(caller.state, caller.user.id)
+  caller.own(caller.state.folders, id || defaultFolderId(caller.user.id))
 
 /**
  * Takes an address apart as people paste it: an 11-digit number is the phone, what ends in "省", "市", "区" or "县" the
@@ -64,9 +66,8 @@ function extractAddress(text: string): ExtractedAddress {
 
 const withTime = (file: SafeBoxAttachment, now: number) => ({ ...file, created_at: file.created_at ?? now })
 
-export const vaultItems = [
-  call(
-    'safe_box/files',
+export const vaultItems: Handlers<VaultItemCalls> = {
+  'safe_box/files': call(
     { ...paged, folder_id: text, keyword: text },
     ({ folder_id, keyword, ...request }, caller) => {
       const found = visibleItems(caller).filter(
@@ -78,14 +79,13 @@ export const vaultItems = [
     },
   ),
 
-  call('safe_box/file/info', { id }, ({ id }, caller) => {
+  'safe_box/file/info': call({ id }, ({ id }, caller) => {
     const item = visibleItems(caller).find((one) => one.id === id)
     if (!item) throw notFound()
     return { file: itemView(caller, item) }
   }),
 
-  call(
-    'safe_box/file/save',
+  'safe_box/file/save': call(
     {
       id: text,
       folder_id: text,
@@ -114,8 +114,7 @@ export const vaultItems = [
   ),
 
   // Uploads end when they do: this one also works while the vault is closed.
-  call(
-    'safe_box/file/attachment/add',
+  'safe_box/file/attachment/add': call(
     { id, media: maybe(media), file: maybe(attachment) },
     ({ id, media, file }, caller) => {
       const { backend, state, now } = caller
@@ -135,17 +134,17 @@ export const vaultItems = [
     },
   ),
 
-  call('safe_box/file/folder/update', { id, folder_id: text }, ({ id, folder_id }, caller) => {
+  'safe_box/file/folder/update': call({ id, folder_id: text }, ({ id, folder_id }, caller) => {
     const { vaultItems } = caller.state
     const folder = folderOf(caller, folder_id).id
     vaultItems.change(caller.own(vaultItems, id).id, { folder, is_withheld: false })
   }),
 
-  call('safe_box/file/delete', { id }, ({ id }, caller) =>
+  'safe_box/file/delete': call({ id }, ({ id }, caller) =>
     removeWithAll(caller.state, caller.own(caller.state.vaultItems, id).id),
   ),
 
-  call('safe_box/file_templates', {}, (_, { backend }) => ({
+  'safe_box/file_templates': call({}, (_, { backend }) => ({
     templates: Object.values(SAFE_BOX_FILE_TEMPLATE_TYPE).map((type) => ({
       id: String(type),
       type,
@@ -153,5 +152,5 @@ export const vaultItems = [
     })),
   })),
 
-  call('safe_box/extract_address', { text }, ({ text }) => extractAddress(text.slice(0, LONGEST_ADDRESS))),
-]
+  'safe_box/extract_address': call({ text }, ({ text }) => extractAddress(text.slice(0, LONGEST_ADDRESS))),
+}

@@ -2,20 +2,20 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Answer, REASON } from '../../../contract/envelope'
 import { MEDIA_TYPE } from '../../../contract/vault'
-import { type App, startBench } from '../../bench'
+import { type App, startTestServices } from '../../test-services'
 import { handlers } from '..'
 
 const RIGHT = '135790'
 
-let bench: Awaited<ReturnType<typeof startBench>>
+let services: Awaited<ReturnType<typeof startTestServices>>
 let owner: App
 beforeAll(async () => {
-  bench = await startBench()
-  owner = await bench.signedIn('13800000001')
+  services = await startTestServices()
+  owner = await services.signedIn('13800000001')
 })
-afterAll(() => bench.close())
+afterAll(() => services.close())
 
-const moveClock = (seconds: number) => bench.app().post('/stand-in/clock', { offset: seconds * 1000 })
+const moveClock = (seconds: number) => services.app().post('/stand-in/clock', { offset: seconds * 1000 })
 
 async function open(app: App, password = RIGHT) {
   const answer = await app.call('safe_box/open', { password })
@@ -47,7 +47,7 @@ it('locks after three wrong passwords in a row, for the right one too, until the
   expect((await open(owner)).data?.safe_box_token).toBeTruthy()
   await moveClock(0)
 
-  await bench.app().post('/stand-in/session', { phone: '13800000001', do: 'vault_lock' })
+  await services.app().post('/stand-in/session', { phone: '13800000001', do: 'vault_lock' })
   await owner.ask('sms/code/send', { phone: '13800000001', type: 2 })
   const { token = '' } = await owner.ask('safe_box/password/reset/verify', { code: '1234' })
   await owner.ask('safe_box/password/reset', { password: RIGHT, token })
@@ -58,10 +58,10 @@ it('locks after three wrong passwords in a row, for the right one too, until the
 })
 
 it('refuses every call of the vault without its token, but for those that open it or end an upload', async () => {
-  const app = await bench.signedIn('13800000001')
+  const app = await services.signedIn('13800000001')
   const call = app.call.bind(app) as (path: string, request: object) => Promise<Answer>
   const open: string[] = []
-  for (const path of [...handlers.keys()].filter((path) => path.startsWith('safe_box/'))) {
+  for (const path of Object.keys(handlers).filter((path) => path.startsWith('safe_box/'))) {
     const { reason } = await call(path, {})
     if (reason !== REASON.SAFE_BOX_TOKEN_INVALID) open.push(path)
   }
@@ -79,11 +79,11 @@ it('refuses every call of the vault without its token, but for those that open i
 
 it('opens for two hours, to its owner and not to his other calls without the token', async () => {
   await open(owner)
-  const other = await bench.signedIn('13800000002')
+  const other = await services.signedIn('13800000002')
   other.headers['safe-box-token'] = owner.headers['safe-box-token']!
   expect(await other.call('safe_box/folders', {})).toMatchObject({ code: 403 })
   await moveClock(2 * 3600 - 60)
-  const fresh = await bench.signedIn('13800000001')
+  const fresh = await services.signedIn('13800000001')
   fresh.headers['safe-box-token'] = owner.headers['safe-box-token']!
   await fresh.ask('safe_box/folders', {})
   await moveClock(2 * 3600)
@@ -120,7 +120,7 @@ it('keeps what the app leaves out of an attachment, takes each once, and nobody 
   const { title, medias } = (await owner.ask('safe_box/file/info', { id })).file!
   expect([title, medias]).toEqual(['新护照', [expect.objectContaining({ ...full, url: expect.any(String) })]])
 
-  const thief = await bench.signedIn('13800000002')
+  const thief = await services.signedIn('13800000002')
   await thief.ask('safe_box/password/set', { password: '111111' })
   await open(thief, '111111')
   const stolen = { ...newItem, medias: [{ type: MEDIA_TYPE.IMAGE, url }], files: [] }

@@ -7,15 +7,13 @@ import { pipeline } from 'node:stream/promises'
 import type { Context } from 'hono'
 import { isShared, isSigned, rightOf, VAULT_HEADERS } from '../../calls/objects'
 import type { Backend } from '../../records/backend'
-import { SLOTS } from '../../records/objects'
+import { FRAME, SLOTS } from '../../records/objects'
 import type { StoredObject } from '../../records/records'
 import { type Env, faulty } from '../faults'
 import type { Site } from '../site'
 import { ensureDrawn } from './drawing'
 import { fitted } from './fitting'
 import { writeWhole } from './whole-file'
-
-const SNAPSHOT = 'video/snapshot'
 
 /** Stands for a video's frame while nobody has stored one. */
 const NEUTRAL_JPEG = Buffer.from(
@@ -35,7 +33,7 @@ const hasRunOut = (backend: Backend, { exp }: { exp: number }) => exp * 1000 <= 
 
 /** A frame is kept beside its video. */
 const objectKey = ({ req }: Request) =>
-  req.path.slice(1) + (req.query('x-tos-process')?.startsWith(SNAPSHOT) ? `?${SNAPSHOT}` : '')
+  req.path.slice(1) + (`?${req.query('x-tos-process')}`.startsWith(FRAME) ? FRAME : '')
 
 async function put(backend: Backend, context: Request): Promise<Response> {
   const key = objectKey(context)

@@ -1,12 +1,15 @@
 import type { Reason } from '../../contract/envelope'
+import type { AiImageStatus } from '../../contract/moments'
+import type { StoredKeyDay } from './records'
 
 /** Something that a test wants to go wrong. */
 export interface Fault {
   id: string
-  /** A call's path, "*" for every call, or "socket", "storage", "map", "analytics", "package", "web". */
+  /** A call's path, "*" for every call, or one of `FAULTY_SERVICES`. */
   path: string
   /** How often it strikes; 0 is always. */
   times: number
+  /** Milliseconds. */
   delay?: number
   status?: number
   code?: number
@@ -22,6 +25,10 @@ export interface Fault {
   plain?: boolean
 }
 
+/** Services that aren't reached by sealed calls, and can fail as well. */
+export const FAULTY_SERVICES = ['socket', 'storage', 'map', 'analytics', 'package', 'web'] as const
+export type FaultyService = (typeof FAULTY_SERVICES)[number]
+
 export interface LogEntry {
   at: number
   path: string
@@ -35,16 +42,30 @@ export interface LogEntry {
   code?: number
 }
 
+/** What a test may set as the next outcome of a played service. */
+export interface Outcomes {
+  recognition: Partial<StoredKeyDay>
+  ocr: string
+  link: string
+  title: string
+  image: AiImageStatus
+  socket: {
+    pieces?: string[]
+    /** "close" and "error" end the run before it is finished. */
+    end?: 'finish' | 'close' | 'error'
+  }
+}
+
 const LOG_LENGTH = 5000
 
-/** What a test has ordered, and what it may read afterwards. Lives in memory only. */
-export class Orders {
+/** What a test has set, and what it may read afterwards. Lives in memory only. */
+export class Controls {
   readonly log: LogEntry[] = []
   #faults: Fault[] = []
   #held: { fault: string; release: () => void }[] = []
-  #outcomes = new Map<string, unknown[]>()
+  #outcomes: { [Service in keyof Outcomes]?: Outcomes[Service][] } = {}
 
-  order(fault: Fault): void {
+  addFault(fault: Fault): void {
     this.#faults.push(fault)
   }
 
@@ -68,17 +89,18 @@ export class Orders {
 
   clear(): void {
     this.#faults = []
-    this.#outcomes.clear()
+    this.#outcomes = {}
     this.release()
   }
 
-  orderOutcome(what: string, value: unknown): void {
-    this.#outcomes.set(what, [...(this.#outcomes.get(what) ?? []), value])
+  addOutcome<Service extends keyof Outcomes>(service: Service, value: Outcomes[Service]): void {
+    const outcomes: Outcomes[Service][] = (this.#outcomes[service] ??= [])
+    outcomes.push(value)
   }
 
-  /** The ordered outcome of a played service, once. */
-  nextOutcome<T>(what: string): T | undefined {
-    return this.#outcomes.get(what)?.shift() as T | undefined
+  /** Each is given once, in the order in which they were set. */
+  nextOutcome<Service extends keyof Outcomes>(service: Service): Outcomes[Service] | undefined {
+    return this.#outcomes[service]?.shift()
   }
 
   note(entry: LogEntry): void {

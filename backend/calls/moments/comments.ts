@@ -1,14 +1,14 @@
-import type { CommentPage, MomentComment, MomentNotification } from '../../../contract/stories'
+import type { CommentPage, MomentComment, MomentNotification, StoryCalls } from '../../../contract/stories'
 import type { Comment, Reaction, StoredMoment } from '../../records/records'
 import { newId } from '../../records/secrets'
 import { removeWithAll } from '../../records/state'
 import { pairId } from '../../records/table'
-import { call, type Caller } from '../call'
+import { call, type Caller, type Handlers } from '../call'
 import { flag, id, paged, text, wording } from '../forms'
 import { page } from '../paging'
 import { notFound } from '../refusal'
-import { smallUser, visibleMoment } from '../views'
-import { followedStories } from './feeds'
+import { smallUser, type Whole } from '../views'
+import { followedStories, visibleMoment } from './feeds'
 
 const LONGEST_COMMENT = 1000
 const FIRST_PAGE = { cursor: '', limit: 10 }
@@ -36,7 +36,7 @@ function commentPage(
   return { comments: rows.map((comment) => commentView(caller, comment)), next_cursor }
 }
 
-function commentView(caller: Caller, comment: Comment): MomentComment {
+function commentView(caller: Caller, comment: Comment): Whole<MomentComment> {
   const { state, user } = caller
   const { id, moment, parent, reply_user, content, created_at } = comment
   const answered = state.accounts.get(reply_user ?? '')
@@ -90,8 +90,8 @@ function coverOf({ media: { image_urls = [], videos = [] } }: StoredMoment): str
   return image_urls[0] ?? (video ? video.cover_url || video.url + SNAPSHOT : '')
 }
 
-export const stories = [
-  call('moment/likes', { ...paged, moment_id: id }, ({ moment_id, ...request }, caller) => {
+export const comments: Handlers<StoryCalls> = {
+  'moment/likes': call({ ...paged, moment_id: id }, ({ moment_id, ...request }, caller) => {
     const { state, user } = caller
     visibleMoment(caller, moment_id)
     const likes = state.likes.filter(({ moment }) => moment === moment_id)
@@ -106,8 +106,7 @@ export const stories = [
     }
   }),
 
-  call(
-    'moment/comments',
+  'moment/comments': call(
     { ...paged, moment_id: id, parent_id: text },
     ({ moment_id, parent_id, ...request }, caller) => {
       visibleMoment(caller, moment_id)
@@ -117,8 +116,7 @@ export const stories = [
     },
   ),
 
-  call(
-    'moment/comment/create',
+  'moment/comment/create': call(
     { moment_id: id, content: wording('评论', LONGEST_COMMENT) },
     ({ moment_id, content }, caller) => {
       const { state, user, instant } = caller
@@ -127,8 +125,7 @@ export const stories = [
     },
   ),
 
-  call(
-    'moment/comment/reply',
+  'moment/comment/reply': call(
     { comment_id: id, content: wording('回复', LONGEST_COMMENT) },
     ({ comment_id, content }, caller) => {
       const { state, user, instant } = caller
@@ -145,27 +142,27 @@ export const stories = [
     },
   ),
 
-  call('moment/comment/like', { comment_id: id, is_like: flag }, ({ comment_id, is_like }, caller) => {
+  'moment/comment/like': call({ comment_id: id, is_like: flag }, ({ comment_id, is_like }, caller) => {
     const { state, user } = caller
     const { id: comment } = visibleComment(caller, comment_id)
     state.commentLikes.mark({ id: pairId(user.id, comment), owner: user.id, comment }, is_like)
   }),
 
-  call('moment/comment/delete', { comment_id: id }, ({ comment_id }, caller) =>
+  'moment/comment/delete': call({ comment_id: id }, ({ comment_id }, caller) =>
     removeWithAll(caller.state, caller.own(caller.state.comments, comment_id).id),
   ),
 
-  call('moment/report', { moment_id: id }, ({ moment_id }, caller) => {
+  'moment/report': call({ moment_id: id }, ({ moment_id }, caller) => {
     const { state, user, now } = caller
     const { id: moment } = visibleMoment(caller, moment_id)
     state.reports.mark({ id: pairId(user.id, moment), owner: user.id, moment, created_at: now }, true)
   }),
 
-  call('moment/follow/has_new', {}, (_, caller) => ({
+  'moment/follow/has_new': call({}, (_, caller) => ({
     has_new: followedStories(caller).some(({ published_at }) => published_at > caller.user.seen.follow_feed),
   })),
 
-  call('moment/notifications', paged, (request, caller) => {
+  'moment/notifications': call(paged, (request, caller) => {
     const { state } = caller
     const { rows, next_cursor } = page(notices(caller), request, byTime)
     if (!request.cursor) {
@@ -175,9 +172,9 @@ export const stories = [
     return { messages: rows.map((notice) => noticeView(caller, notice)), next_cursor }
   }),
 
-  call('moment/notifications/unread/count', {}, (_, caller) => ({
+  'moment/notifications/unread/count': call({}, (_, caller) => ({
     unread_count:
       caller.state.settings.unread_count ??
       notices(caller).filter(({ created_at }) => created_at > caller.user.seen.notifications).length,
   })),
-]
+}

@@ -111,7 +111,7 @@ export class App {
   }
 }
 
-export async function startBench(options: Partial<Options> = {}) {
+export async function startTestServices(options: Partial<Options> = {}) {
   const dataFolder = mkdtempSync(join(tmpdir(), 'mivra-'))
   const { backend, close } = await startBackend({ port: 0, dataFolder, controls: true, ...options })
   return {
