@@ -47,38 +47,93 @@ const QUESTION = '是哪一天呢？'
 const wordIn = <T>(words: [RegExp, T][], text: string) => words.find(([word]) => word.test(text))?.[1]
 
 const NUMERALS = '零一二三四五六七八九'
-const numberOf = (numerals: string) => {
-  const [tens, ones] = numerals.replace('两', '二').split('十')
-  if (ones === undefined) return NUMERALS.indexOf(tens!)
-  return (tens ? NUMERALS.indexOf(tens) : 1) * 10 + (ones ? NUMERALS.indexOf(ones) : 0)
+const digitsOf = (numerals: string) =>
+  numerals.replace(/./g, (numeral) =>
+    String(NUMERALS.indexOf(numeral.replace('〇', '零').replace('两', '二'))),
+  )
+
+/** "一百二十" is 120. */
+function numberOf(numerals: string): number {
+  const [, hundreds = '', tens = '', ones = ''] = /^(?:(.)百)?零?(?:(.?)十)?(.?)$/.exec(numerals) ?? []
+  const hasTens = numerals.includes('十')
+  return (
+    Number(digitsOf(hundreds)) * 100 + Number(hasTens && (digitsOf(tens) || 1)) * 10 + Number(digitsOf(ones))
+  )
 }
+
+const NUMBER = '[一二两三四五六七八九十百零]{1,6}'
+const COUNTED = new RegExp(
+  `(?<![有早晚快慢多周])${NUMBER}(?=个?半?(?:[天点月日号]|小时|分钟)|(?:周|年|个月)[之以]?[前后])`,
+  'g',
+)
+const DATED = new RegExp(
+  `(?<=\\d月(?:农历)?)${NUMBER}|(?<=\\d点)(?:零[一二三四五六七八九]|[二三四五]?十[一二三四五六七八九]?)`,
+  'g',
+)
 
 /** One way of writing for what people say in several: "今晚八点半" is "今天晚上8点半". */
 const plain = (text: string) =>
   text
     .replace(/([今明昨])([早晚])上?/g, '$1天$2上')
-    .replace(/半个?小时/g, '30分钟')
     .replace(/星期|礼拜/g, '周')
+    .replace(/廿/g, '二十')
+    .replace(/[零〇一二三四五六七八九]{4}(?=年)/g, digitsOf)
+    .replace(/(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})日?/g, '$1年$2月$3日')
     .replace(/(?<!农历|阴历)(?=[正冬腊]月)/g, '农历')
     .replace(/正月/g, '1月')
     .replace(/冬月/g, '11月')
     .replace(/腊月/g, '12月')
-    .replace(/(?<![有早晚快慢多])[一二两三四五六七八九十]+(?=个?(?:[天点月日号]|小时|分钟))/g, (number) =>
-      String(numberOf(number)),
-    )
-    .replace(/(?<=\d月)初?([一二三四五六七八九十]+)/g, (_, number: string) => String(numberOf(number)))
+    .replace(COUNTED, (number) => String(numberOf(number)))
+    .replace(/(?<=\d月)初/g, '农历')
+    .replace(DATED, (number) => String(numberOf(number)))
+    .replace(/(?<=点)[一三]刻/g, (quarters) => (quarters === '一刻' ? '15分' : '45分'))
+    .replace(/(\d{1,2})个半小时/g, (_, hours) => `${Number(hours) * 60 + 30}分钟`)
+    .replace(/半个?小时/g, '30分钟')
+    .replace(/(?<![\d-])(\d{1,2})[-~～到至](?=\d{1,2}([号日点]))/g, '$1$2到')
+    .replace(/(\d{1,3}个?(?:天|小时|分钟))前(?=提醒)/g, '提前$1')
+    .replace(/(?<!提)前(?=\d{1,3}个?(?:天|小时|分钟)提醒)/g, '提前')
+
+const PART_OF_DAY = '凌晨|早上|早晨|清晨|上午|中午|下午|傍晚|晚上|夜里|夜晚|深夜|半夜'
+
+/** "到5点", "到周五" behind a beginning; not "改到周五". */
+const END = new RegExp(
+  `(?<=[\\d号日天点半分一二三四五六])[-~～到至](?:(?:${PART_OF_DAY})?\\d{1,2}(?:[:：]\\d{2}|[月号日点])[\\d号日分半]{0,3}|周[一二三四五六日天]|[今明后]天){1,3}`,
+  'g',
+)
 
 const TAKEN = '\0'
+const blank = (piece: string) => TAKEN.repeat(piece.length)
 
 /** A text out of which piece after piece is taken; what is left becomes the title. */
 class Sentence {
-  constructor(public rest: string) {}
+  title: string
+  /** The same without what no rule may read. */
+  unread: string
+  /** Something is said that no rule understands: the user has to confirm the day. */
+  isUnclear: boolean
+  readonly #isCorrected: boolean
 
-  /** All pieces of the kind go; the last one counts, since a later word corrects an earlier one. */
-  take(kind: RegExp): RegExpExecArray | undefined {
-    const found = [...this.rest.matchAll(kind)]
-    this.rest = this.rest.replace(kind, (piece) => TAKEN.repeat(piece.length))
-    return found.at(-1)
+  constructor(text: string) {
+    this.title = plain(text)
+    this.unread = this.title.replace(END, blank)
+    this.isUnclear = this.unread !== this.title
+    this.#isCorrected = /[改换挪推]|不[对是]/.test(text)
+  }
+
+  /** All pieces of the kind go. */
+  take(kind: RegExp): RegExpExecArray[] {
+    const found = [...this.unread.matchAll(kind)]
+    for (const { 0: piece, index } of found)
+      this.title = this.title.slice(0, index) + blank(piece) + this.title.slice(index + piece.length)
+    this.unread = this.unread.replace(kind, blank)
+    return found
+  }
+
+  /** Of several the first counts, and the user is asked; but the last one when it corrects the others. */
+  choose<T extends { index: number }>(found: T[]): T | undefined {
+    if (this.#isCorrected) return found.toSorted((one, other) => one.index - other.index).at(-1)
+    if (found.length > 1) this.isUnclear = true
+    return found[0]
   }
 }
 
@@ -89,56 +144,69 @@ interface FoundDay {
   isVague?: boolean
 }
 
+interface Context {
+  /** Behind "三年后的" the day three years ahead. */
+  today: Dayjs
+  /** Then the day lies in the year, month or week of `today`; else it is the next one. */
+  isThere: boolean
+  isLunar: boolean
+}
+
 /** Words for a day, and which day they mean. */
-type DayWords = [RegExp, (match: string[], today: Dayjs) => FoundDay | undefined]
+type DayWords = [RegExp, (match: string[], context: Context) => FoundDay | undefined]
 
 const WEEK = '一二三四五六日'
 const mondayOf = (day: Dayjs) => day.subtract((day.day() + 6) % 7, 'day')
 
-/** "上", "这", "下下" before a week or a month; not the end of "早上", "马上", "一下". */
-const WHICH = '(?:((?<![早晚马加赶])上+|(?<![楼底一])下+|[这本])个?)'
+/** "上", "这", "下下" before a week or a month; not the end of "早上", "楼上", "一下". */
+const WHICH = '(?:((?<![早晚马加赶线楼网路街车船海山])上{1,3}|(?<![楼底一])下{1,3}|[这本])个?)'
 const stepsOf = (which = '') =>
   which.startsWith('上') ? -which.length : which.startsWith('下') ? which.length : 0
 
+/** The last day in a shorter month. */
 const inMonth = (month: Dayjs, date: string) => month.date(Math.min(Number(date), month.daysInMonth()))
+
+const lunarDay = (year: number, month: string, date: string): FoundDay | undefined => {
+  const solar = toSolar({ year, month: Number(month), day: Number(date), isLeap: false })
+  return solar ? { day: readTime(solar), isLunar: true } : undefined
+}
+
+const solarDay = (year: number, month: string, date: string): FoundDay => {
+  const first = readTime(`${year}-${month.padStart(2, '0')}-01`)
+  return { day: inMonth(first, date), isVague: Number(date) > first.daysInMonth() }
+}
+
+const lunarYearOf = (day: Dayjs) => toLunar(dayOf(day))?.year ?? day.year()
 
 const exactDays: DayWords[] = [
   [
-    /(农历|阴历)?(?:(?:(\d{4})|(大?[前后]|[去今明]))年的?)?(农历|阴历)?(?<!\d)(1[0-2]|0?[1-9])月(3[01]|[12]\d|0?[1-9])(?!\d)[日号]?/g,
-    ([, before, digits, word, behind, month, date], today) => {
-      const isLunar = Boolean(before || behind)
-      const year = word ? today.year() + RELATIVE_YEARS[word as keyof typeof RELATIVE_YEARS] : digits
-      const dayIn = (year: number) => {
-        if (!isLunar)
-          return today
-            .year(year)
-            .date(1)
-            .month(Number(month) - 1)
-            .date(Number(date))
-        const solar = toSolar({ year, month: Number(month), day: Number(date), isLeap: false })
-        return solar ? readTime(solar) : undefined
-      }
-      const thisYear = isLunar ? toLunar(dayOf(today))!.year : today.year()
-      const day = dayIn(Number(year ?? thisYear))
-      const next = !year && day?.isBefore(today) ? dayIn(thisYear + 1) : day
-      return next && { day: next, isLunar }
+    /(?:(?:(\d{4})|(大?[前后]|[去今明]))年的?\0*)?(?<!\d)(1[0-2]|0?[1-9])月\0*(3[01]|[12]\d|0?[1-9])(?!\d)[日号]?/g,
+    ([, digits, word, month = '', date = ''], { today, isThere, isLunar }) => {
+      const dayIn = (year: number) => (isLunar ? lunarDay : solarDay)(year, month, date)
+      // Until the lunar new year, its last month still is that of the year before.
+      const thisYear = isLunar && month === '12' ? lunarYearOf(today) : today.year()
+      if (digits) return dayIn(Number(digits))
+      if (word) return dayIn(thisYear + RELATIVE_YEARS[word as keyof typeof RELATIVE_YEARS])
+      if (isThere) return dayIn(thisYear)
+      return [-1, 0, 1]
+        .map((step) => dayIn(thisYear + step))
+        .find((found) => found && !found.day.isBefore(today))
     },
   ],
-  [/(\d{1,4})天[之以]?后/g, ([, days], today) => ({ day: today.add(Number(days), 'day') })],
   [
     new RegExp(`${WHICH}月的?(3[01]|[12]\\d|0?[1-9])[号日]`, 'g'),
-    ([, which, date = ''], today) => ({ day: inMonth(today.date(1).add(stepsOf(which), 'month'), date) }),
+    ([, which, date = ''], { today }) => ({ day: inMonth(today.date(1).add(stepsOf(which), 'month'), date) }),
   ],
   [
     /大[前后]天|[前昨今明后每]天/g,
-    ([word], today) => ({ day: today.add(RELATIVE_DAYS[word as keyof typeof RELATIVE_DAYS], 'day') }),
+    ([word], { today }) => ({ day: today.add(RELATIVE_DAYS[word as keyof typeof RELATIVE_DAYS], 'day') }),
   ],
   [
     new RegExp(`每?${WHICH}?周([一二三四五六日天])`, 'g'),
-    ([, which, name = ''], today) => {
+    ([, which, name = ''], { today, isThere }) => {
       const day = mondayOf(today).add(WEEK.indexOf(name.replace('天', '日')), 'day')
-      const weeks = !which && day.isBefore(today) ? 1 : stepsOf(which)
-      return { day: day.add(weeks, 'week') }
+      const isNext = !which && !isThere && day.isBefore(today)
+      return { day: day.add(isNext ? 1 : stepsOf(which), 'week') }
     },
   ],
 ]
@@ -146,7 +214,7 @@ const exactDays: DayWords[] = [
 const daysOfMonth: DayWords[] = [
   [
     /(?:每个?月)?(3[01]|[12]\d|0?[1-9])[号日]/g,
-    ([, date = ''], today) => {
+    ([, date = ''], { today }) => {
       const days = [0, 1].map((step) => inMonth(today.date(1).add(step, 'month'), date))
       return { day: days.find((day) => !day.isBefore(today))! }
     },
@@ -155,57 +223,81 @@ const daysOfMonth: DayWords[] = [
 
 const vagueDays: DayWords[] = [
   [
-    new RegExp(`${WHICH}周`, 'g'),
-    ([, which], today) => ({ day: mondayOf(today).add(stepsOf(which), 'week'), isVague: true }),
+    new RegExp(`${WHICH}周(?!末)`, 'g'),
+    ([, which], { today }) => ({ day: mondayOf(today).add(stepsOf(which), 'week'), isVague: true }),
   ],
   [
     new RegExp(`${WHICH}?月底`, 'g'),
-    ([, which], today) => ({
+    ([, which], { today }) => ({
       day: inMonth(today.date(1).add(stepsOf(which), 'month'), '31'),
       isVague: true,
     }),
   ],
   [
     /过年/g,
-    (_, today) => {
-      const year = toLunar(dayOf(today))!.year + 1
-      return { day: readTime(toSolar({ year, month: 1, day: 1, isLeap: false })!), isVague: true }
+    (_, { today }) => {
+      const newYear = lunarDay(lunarYearOf(today) + 1, '1', '1')
+      return newYear && { ...newYear, isVague: true }
     },
   ],
 ]
 
-/** Words of time that no rule above has taken: whatever day was read, the user has to confirm it. */
-const UNREAD =
-  /(?<![早晚])[上下前后这本]个?(?:[周月年]|季度|学期)|[去今明]年|周末|[年月]初|年[底末中]|\d月|\d天前|[\d一两几半]个?(?:周(?![年岁])|月|年(?!级)|季度)|元旦|春节|除夕|元宵|清明|端午|中秋|重阳|国庆|圣诞|\0[到至][\0\d]/
+const UNITS = { 天: 'day', 日: 'day', 周: 'week', 个月: 'month', 年: 'year' } as const
+const DISTANCE = /(?<![\d月])(\d{1,3})(天|日|周|个月|年)[之以]?([前后])的?/g
 
 function dayIn(sentence: Sentence, today: Dayjs): FoundDay | undefined {
+  const isLunar = sentence.take(/农历|阴历/g).length > 0
+  const distances = sentence.take(DISTANCE).map(({ 0: words, 1: count, 2: unit, 3: direction, index }) => ({
+    index,
+    end: index + words.length,
+    day: today.add(Number(count) * (direction === '前' ? -1 : 1), UNITS[unit as keyof typeof UNITS]),
+    // "三周后" is hardly ever meant to the day, and "三天前" may count from another.
+    isVague: !/[天日].*后/.test(words),
+  }))
   for (const kinds of [exactDays, daysOfMonth, vagueDays]) {
-    const found = kinds.flatMap(([kind, read]) => {
-      const match = sentence.take(kind)
-      return match ? { at: match.index, day: read(match, today) } : []
-    })
-    const last = found.sort((one, other) => other.at - one.at)[0]
-    if (last?.day) return last.day
+    const found = kinds.flatMap(([kind, read]) =>
+      sentence.take(kind).flatMap((match) => {
+        const there = distances.find(({ end }) => end === match.index)
+        const day = read(match, { today: there?.day ?? today, isThere: Boolean(there), isLunar })
+        return day ? { index: match.index, ...day } : []
+      }),
+    )
+    const day = sentence.choose(found)
+    if (isLunar && day && !day.isLunar) sentence.isUnclear = true
+    if (day) return day
   }
-  return undefined
+  return sentence.choose(distances)
+}
+
+const TIME = new RegExp(
+  `(${PART_OF_DAY})?(?<!\\d)(2[0-4]|1\\d|0?\\d)(?:[:：]([0-5]\\d)|点(?:(半)|([0-5]?\\d)分?|钟|整)?)`,
+  'g',
+)
+
+/** What an hour is on a clock of 24; the night goes on behind midnight. */
+function hourOf(part: string, hour: number): number {
+  if (/晚|夜/.test(part)) return hour < 5 ? hour + 24 : hour <= 12 ? hour + 12 : hour
+  if (part === '凌晨') return hour % 12
+  const isLater = /下午|傍晚/.test(part) ? hour < 12 : part === '中午' && hour < 5
+  return isLater ? hour + 12 : hour
 }
 
 /** Minutes since midnight. */
 function timeIn(sentence: Sentence): number | undefined {
-  const time = sentence.take(
-    /(凌晨|早上|早晨|上午|中午|下午|傍晚|晚上)?(\d{1,2})(?:[:：](\d{2})|点(?:(半)|(\d{1,2})分?|钟|整)?)/g,
-  )
+  const time = sentence.choose(sentence.take(TIME))
   if (!time) return undefined
-  const [, part = '', hour, minute, half, minutes] = time
-  const isAfternoon = /下午|傍晚|晚上/.test(part) && Number(hour) < 12
-  return ((Number(hour) + (isAfternoon ? 12 : 0)) % 24) * 60 + (half ? 30 : Number(minute ?? minutes ?? 0))
+  const [, part = '', digits, minute, half, minutes] = time
+  const hour = hourOf(part, Number(digits))
+  // "明天夜里2点" may be this night or the next.
+  if (hour > 24) sentence.isUnclear = true
+  return hour * 60 + (half ? 30 : Number(minute ?? minutes ?? 0))
 }
 
 /** `undefined` when the sentence doesn't speak of one. */
 function reminderIn(sentence: Sentence): ((start: Dayjs) => KeyDayReminder) | undefined {
-  const way = /(短信|电话|闹钟)提醒/.exec(sentence.rest)?.[1] as keyof typeof WAYS | undefined
-  const advance = sentence.take(/提前(\d{1,3})个?(天|小时|分钟)/g)
-  const isAsked = sentence.take(/(?:请|记得)?[用发打]?(?:短信|电话|闹钟)?提醒(?:我|一下)*/g)
+  const way = /(短信|电话|闹钟)提醒/.exec(sentence.unread)?.[1] as keyof typeof WAYS | undefined
+  const advance = sentence.take(/提前(\d{1,3})个?(天|小时|分钟)/g).at(-1)
+  const isAsked = sentence.take(/(?:请|记得)?[用发打]?(?:短信|电话|闹钟)?提醒(?:我|一下)*/g).length > 0
   if (!advance && !isAsked) return undefined
   const reminder_types = [way ? WAYS[way] : REMINDER_TYPE.OFFLINE_PUSH]
   const [, amount, unit] = advance ?? []
@@ -218,13 +310,25 @@ function reminderIn(sentence: Sentence): ((start: Dayjs) => KeyDayReminder) | un
   }
 }
 
+/** Words of time that no rule above has taken: whatever day was read, the user has to confirm it. */
+const UNREAD = {
+  period: /(?<![早晚])[上下前后这本]个?(?:[周月年]|季度|学期)|[去今明]年|周末/,
+  partOfPeriod: /[年月]初|年[底末中]|[上中下]旬|\d月/,
+  partOfDay: new RegExp(PART_OF_DAY),
+  length: /[\d一两几半]个?(?:周(?![年岁])|月|年(?!级)|季度|天|小时|分钟)/,
+  clock: /\d[:：]\d|\d点/,
+  feast: /元旦|春节|除夕|元宵|清明|端午|中秋|重阳|国庆|圣诞/,
+  repetition: /隔[天日周月年]|每[\d两几]|工作日/,
+  leapMonth: /闰/,
+}
+
 const titleOf = (rest: string) =>
   rest
     .replaceAll(TAKEN, '')
     .replace(/每个?[天周月年]/g, '')
     .replace(/[改换挪推][到成为迟]+/g, '')
     .replace(/[\s，,。.；;、]{2,}/g, '，')
-    .replace(/^[\s\p{P}]+|[\s\p{P}是在]+$/gu, '')
+    .replace(/^[\s\p{P}]+|(?<![\s\p{P}是在])[\s\p{P}是在]+$/gu, '')
     .slice(0, LONGEST_TITLE)
 
 /**
@@ -246,14 +350,18 @@ export function recognise(keyDay: StoredKeyDay, now: number): Partial<StoredKeyD
   const named = days.findLastIndex(Boolean)
   const found = days[named]
   // What came before the day that counts is settled by it.
-  const isUnread = sentences.slice(named).some(({ rest }) => UNREAD.test(rest))
+  const isUnclear = sentences
+    .slice(named)
+    .some(
+      (sentence) => sentence.isUnclear || Object.values(UNREAD).some((words) => words.test(sentence.unread)),
+    )
   const day = found?.day ?? known?.startOf('day')
 
   const type = wordIn(TYPE_WORDS, text) ?? (keyDay.type || KEY_DAY_TYPE.SCHEDULE)
   const isYearly = type === KEY_DAY_TYPE.BIRTHDAY || type === KEY_DAY_TYPE.ANNIVERSARY
   const recognised = {
     type,
-    title: titleOf(sentences.map(({ rest }) => rest).join('，')) || keyDay.title || TYPE_NAMES.get(type)!,
+    title: titleOf(sentences.map(({ title }) => title).join('，')) || keyDay.title || TYPE_NAMES.get(type)!,
     recurrent: wordIn(RECURRENT_WORDS, text) ?? (isYearly ? RECURRENT.YEARLY : keyDay.recurrent),
   }
   if (!day) return { ...recognised, ai_status: KEY_DAY_AI_STATUS.PENDING, ask: QUESTION }
@@ -266,6 +374,6 @@ export function recognise(keyDay: StoredKeyDay, now: number): Partial<StoredKeyD
     start_time: writeTime(start),
     end_time: known && keyDay.end_time && writeTime(readTime(keyDay.end_time).add(start.diff(known))),
     reminder: reminder?.(start) ?? keyDay.reminder,
-    ai_status: found?.isVague || isUnread ? KEY_DAY_AI_STATUS.ANALYZED : KEY_DAY_AI_STATUS.UNKNOWN,
+    ai_status: found?.isVague || isUnclear ? KEY_DAY_AI_STATUS.ANALYZED : KEY_DAY_AI_STATUS.UNKNOWN,
   }
 }
