@@ -60,6 +60,8 @@ export const draft = (changes: Partial<RequestOf<'moment/save'>> = {}): RequestO
 export class App {
   headers: Record<string, string> = {}
 
+  #key?: Promise<Answer<AnswerOf<'server/public_key'>>>
+
   constructor(readonly origin: string) {}
 
   async post<T>(path: string, body: object | string, headers = this.headers): Promise<T> {
@@ -70,12 +72,8 @@ export class App {
 
   /** The whole answer, whether a success or not. */
   async call<P extends Path>(path: P, request: RequestOf<P>): Promise<Answer<AnswerOf<P>>> {
-    const key = await this.post<Answer<AnswerOf<'server/public_key'>>>(
-      `${API_PREFIX}server/public_key`,
-      {},
-      {},
-    )
-    const { envelope, open } = await sealed(key.data!.public_key!, request)
+    this.#key ??= this.post(`${API_PREFIX}server/public_key`, {}, {})
+    const { envelope, open } = await sealed((await this.#key).data!.public_key!, request)
     const answer = await this.post<SealedAnswer | Answer>(API_PREFIX + path, envelope)
     return ('ciphertext' in answer ? await open(answer) : answer) as Answer<AnswerOf<P>>
   }

@@ -32,10 +32,14 @@ test('a change made just before the phone died is still there at the next start'
 test('everything that the services have confirmed survives when they are killed', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'mivra-'))
   const port = 20_000 + (process.pid % 20_000)
-  const start = async () => {
+  const run = (port: number) => {
     const env = { ...process.env, BACKEND_PORT: String(port), BACKEND_DATA: folder }
     const services = spawn(process.execPath, ['--import', 'tsx', 'backend/main.ts'], { env })
     onTestFinished(() => void services.kill('SIGKILL'))
+    return services
+  }
+  const start = async () => {
+    const services = run(port)
     await once(services.stdout, 'data')
     return services
   }
@@ -53,6 +57,8 @@ test('everything that the services have confirmed survives when they are killed'
   }
 
   let services = await start()
+  // Two on the same data would overwrite what the other has answered.
+  expect(await once(run(port + 1), 'exit')).toEqual([1, null])
   const phones = ['13900000001', '13900000002', '13900000003', '13900000004']
   const apps = await Promise.all(phones.map((phone) => new App(`http://localhost:${port}`).signIn(phone)))
   const confirmed: string[][] = apps.map(() => [])

@@ -2,7 +2,7 @@ import { AI_IMAGE_STATUS, type AssistantCalls } from '../../contract/moments'
 import { newId } from '../records/secrets'
 import { articleAt } from './articles'
 import { call, type Handlers } from './call'
-import { id, text } from './forms'
+import { id, text, textUpTo } from './forms'
 import { objectAt, putPicture } from './objects'
 
 const LONGEST_TITLE = 20
@@ -32,7 +32,7 @@ export const assistant: Handlers<AssistantCalls> = {
     return { status, image_url }
   }),
 
-  import_link: call({ link: text }, ({ link }, { backend }) => ({
+  import_link: call({ link: textUpTo(500) }, ({ link }, { backend }) => ({
     content: backend.controls.nextOutcome('link') ?? articleAt(backend, link.trim()),
   })),
 

@@ -20,7 +20,7 @@ export function parseJson(json: string): unknown {
 const isMissing = (value: unknown) => value === undefined || value === null
 
 /** Kept as sent; halves of a character, which no store or screen can hold, are dropped. */
-const textUpTo =
+export const textUpTo =
   (longest: number): Form<string> =>
   (value) => {
     if (isMissing(value)) return ''

@@ -37,7 +37,7 @@ it('shows an heir what is shared and nothing else, and lets him change nothing',
   expect([moments, items, days, hidden].map((list) => list.map(({ title }) => title))).toEqual([
     ['小满，先说要紧的', '你第一次上学那天', '关于钓鱼', '如果你想我了'],
     ['家里的存折', '老房子的证', '家用电费账户'],
-    expect.arrayContaining(['小满出生', '和你妈妈结婚']),
+    ['小满出生', '和你妈妈结婚'],
     ['桂花该剪枝了'],
   ])
   expect((await fetch(items[0]!.medias![0]!.url!)).status).toBe(200)
@@ -46,6 +46,12 @@ it('shows an heir what is shared and nothing else, and lets him change nothing',
   expect(await app.call('safe_box/file/info', { id: unshared.id })).toMatchObject({ code: 404 })
   const secret = state.moments.find(({ title }) => title === '体检报告')!
   expect(await app.call('moment', { id: secret.id })).toMatchObject({ code: 404 })
+
+  // His own moments are no part of what he was left, and his words don't go under another's private ones.
+  expect(await app.call('moment', { id: 'moment-xiaoman-1' })).toMatchObject({ code: 404 })
+  const comment = { moment_id: moments[0]!.id!, content: '爸' }
+  expect(await app.call('moment/comment/create', comment)).toMatchObject({ code: 404 })
+  expect(await app.ask('moment/comments', comment)).toMatchObject({ comments: [] })
 
   const readOnly = { code: 403, reason: REASON.INHERIT_READ_ONLY }
   expect(await app.call('safe_box/file/delete', { id: items[0]!.id! })).toMatchObject(readOnly)

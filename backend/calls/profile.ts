@@ -11,18 +11,20 @@ import { newId } from '../records/secrets'
 import { call, type Caller, type Handlers } from './call'
 import { line, list, maybe, number, oneOf, paged, record, text, wording } from './forms'
 import { local } from './local-time'
-import { notFound } from './refusal'
+import { notFound, refuse } from './refusal'
 import { author, ipLocation, relation } from './views'
 
 const location = record({ country: line, province: line, city: line, district: line, street: line })
 
+const MOST_SCHOOLS = 20
+
 const school = record({
   name: wording('学校名称', 50),
   stage: oneOf(SCHOOL_STAGE),
-  start_at: text,
-  end_at: text,
-  major: text,
-  experience: text,
+  start_at: line,
+  end_at: line,
+  major: line,
+  experience: line,
 })
 
 function profileOf({ state, user }: Caller, account: Account): UserProfileResponse {
@@ -101,9 +103,10 @@ export const profile: Handlers<ProfileCalls> = {
 
   'user/school/save': call({ index: maybe(number), school }, ({ index, school }, caller) => {
     const { schools } = caller.user
-    const place = index ?? schools.length
+    const position = index ?? schools.length
     if (index !== undefined && !schools[index]) throw notFound()
-    caller.changeUser({ schools: schools.toSpliced(place, 1, school) })
+    if (position >= MOST_SCHOOLS) refuse(`最多添加${MOST_SCHOOLS}所学校`)
+    caller.changeUser({ schools: schools.toSpliced(position, 1, school) })
     return { school }
   }),
 

@@ -1,10 +1,11 @@
-import { copyFileSync, mkdtempSync, rmSync } from 'node:fs'
+import { chmodSync, copyFileSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import { blankMoment } from './blanks'
 import type { Account, VaultItem } from './records'
 import { emptyState } from './state'
-import { Store } from './store'
+import { Store, UnusableData } from './store'
 
 const ORIGIN = 'http://127.0.0.1:5999'
 
@@ -12,7 +13,7 @@ let folder: string
 beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'mivra-'))))
 afterEach(() => rmSync(folder, { recursive: true }))
 
-const open = () => new Store(folder, ORIGIN, emptyState)
+const open = (origin = ORIGIN) => new Store(folder, origin, emptyState)
 
 it('opens what earlier versions have written, with the fields that came later', async () => {
   copyFileSync(join(import.meta.dirname, 'former-state.json'), join(folder, 'state.json'))
@@ -33,6 +34,42 @@ it('opens what earlier versions have written, with the fields that came later', 
   const next = open()
   expect(next.state.vaultItems.get(older.id)).toEqual(passport)
   await next.close()
+})
+
+it('moves the addresses of stored objects to its port, and nothing that somebody has typed', async () => {
+  const store = open()
+  const { moments, objects } = store.state
+  const [stored, other] = [`${ORIGIN}/files/me/a.jpg`, `${ORIGIN}/files/of-another-program.jpg`]
+  store.keep(() => {
+    objects.add({ id: 'files/me/a.jpg', owner: 'me', is_vault: false, mime: 'image/jpeg', size: 1 })
+    const own = { id: 'moment', owner: 'me', created_at: 1, published_at: 1, moment_time: 1 }
+    moments.add({ ...blankMoment, ...own, title: stored, media: { image_urls: [stored, other] } })
+  })
+  await store.close()
+  const next = open('http://127.0.0.1:6000')
+  const { title, media } = next.state.moments.get('moment')!
+  expect([title, media.image_urls]).toEqual([stored, ['http://127.0.0.1:6000/files/me/a.jpg', other]])
+  await next.close()
+})
+
+it.each([
+  ['gone', (records: string) => rmSync(records)],
+  ['empty', (records: string) => writeFileSync(records, '')],
+  ['spoilt', (records: string) => writeFileSync(records, 'x')],
+])('neither starts anew nor deletes a file when its records are %s', async (_, spoil) => {
+  await open().close()
+  const photo = join(folder, 'objects', 'photo')
+  writeFileSync(photo, 'a photo')
+  spoil(join(folder, 'records.mdb'))
+  expect(() => open()).toThrow(UnusableData)
+  expect(readFileSync(photo, 'utf8')).toBe('a photo')
+})
+
+it('lets nobody else on this machine read the records', async () => {
+  chmodSync(folder, 0o755)
+  await open().close()
+  const modes = ['records.mdb', 'objects'].map((name) => statSync(join(folder, name)).mode & 0o077)
+  expect(modes).toEqual([0, 0])
 })
 
 it('undoes a change that fails in the middle', async () => {

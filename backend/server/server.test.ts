@@ -3,7 +3,8 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { AI_WRITING_PATH } from '../../contract/ai-writing'
 import { type Answer, API_PREFIX, REASON } from '../../contract/envelope'
-import { sealed, startTestServices } from '../test-services'
+import { quickLoginToken } from '../../contract/quick-login'
+import { type App, sealed, startTestServices } from '../test-services'
 
 let services: Awaited<ReturnType<typeof startTestServices>>
 beforeAll(async () => void (services = await startTestServices()))
@@ -70,6 +71,106 @@ describe('the road of a call', () => {
     expect(await call('user/hobbies/update', long)).toMatchObject({ code: 400 })
     expect(await call('user/display_types/update', long)).toMatchObject({ code: 400 })
     expect(await call('user/desc/update', { desc: long.hobbies[0] })).toMatchObject({ code: 400 })
+    expect(await call('import_link', { link: 'x'.repeat(501) })).toMatchObject({ code: 400 })
+    const school = { name: '深圳大学', stage: 4 }
+    const codes = []
+    for (let count = 0; count < 22; count++) codes.push((await call('user/school/save', { school })).code)
+    expect(codes).toContain(400)
+    for (const start_time of ['99999-01-01', '2026-13-01', '2026-02-30', '2026-01-01 25:00', 'soon'])
+      expect(await call('key_day/update', { type: 3, title: '搬家', start_time })).toMatchObject({
+        code: 400,
+      })
+  })
+})
+
+describe('the door', () => {
+  const statusFor = async (path: string, origin: string, apiOrigin = services.backend.apiOrigin) =>
+    (await fetch(apiOrigin + path, { method: 'POST', headers: { origin }, body: '{}' })).status
+
+  it.each([
+    ['http://localhost:5173', 200],
+    ['http://localhost.example.com', 403],
+    ['http://example.com/http://localhost', 403],
+    ['http://127.0.0.1:5173', 403],
+    ['null', 403],
+  ])('answers pages of %s with %i', async (origin, status) =>
+    expect(await statusFor(`${API_PREFIX}server/public_key`, origin)).toBe(status),
+  )
+
+  it('opens to this machine only, and to tests only when it was told so', async () => {
+    const { apiOrigin } = services.backend
+    await expect(fetch(apiOrigin.replace('localhost', '127.0.0.2'))).rejects.toThrow()
+    expect(await statusFor('/stand-in/clear', apiOrigin)).toBe(200)
+    expect(await statusFor('/stand-in/clear', 'http://localhost:5173')).toBe(403)
+    const real = await startTestServices({ controls: false })
+    expect(await statusFor('/stand-in/clear', real.backend.apiOrigin, real.backend.apiOrigin)).toBe(404)
+    await real.close()
+  })
+
+  it.each([
+    ['fault', { path: 'moment/sav', times: 1, code: 500 }],
+    ['fault', { path: 'moment/save', time: 1, code: 500 }],
+    ['fault', { path: 'moment/save', times: 1 }],
+    ['settings', { counts: 'texts' }],
+  ])('tells a test that %s can’t be %j', async (name, request) =>
+    expect(await services.app().post(`/stand-in/${name}`, request)).toEqual({ error: expect.any(String) }),
+  )
+})
+
+describe('proofs', () => {
+  it('are good as they were signed, and not with one part changed', async () => {
+    const owner = await services.signedIn('13800000001')
+    const other = await services.signedIn('13800000002')
+    const [head, , signature] = owner.headers.authorization!.split('.')
+    const payload = other.headers.authorization!.split('.')[1]
+    owner.headers.authorization = [head, payload, signature].join('.')
+    expect(await owner.call('user/info', {})).toMatchObject({ code: 401 })
+
+    await owner.signIn('13800000001')
+    owner.headers['safe-box-token'] = (
+      await owner.ask('safe_box/open', { password: '135790' })
+    ).safe_box_token!
+    const { url, credential } = await owner.upload('a picture', { isVault: true })
+    const { pre_signed_url = '' } = await owner.ask('tos/object/pre_signed_url', { url })
+    const status = async (address: string, headers = {}) => (await fetch(address, { headers })).status
+    expect(await status(pre_signed_url)).toBe(200)
+    expect(await status(pre_signed_url.replace(/(?<=Expires=)\d/, '9'))).toBe(403)
+    const stranger = await other.upload('', { isVault: true })
+    const parts = [credential, stranger.credential].map((one) => one['x-tos-security-token'].split('.'))
+    const forged = [parts[0]![0], parts[0]![1], parts[1]![2]].join('.')
+    expect(await status(url, credential)).toBe(200)
+    expect(await status(url, { ...credential, 'x-tos-security-token': forged })).toBe(403)
+  })
+
+  it('open one step once, to the one who was asked for them', async () => {
+    const owner = await services.signedIn('13900000021')
+    const thief = await services.signedIn('13900000022')
+    const token = quickLoginToken('13900000023')
+    expect([
+      (await owner.call('mobile/quick_login', { token })).code,
+      (await owner.call('mobile/quick_login', { token })).code,
+    ]).toEqual([200, 400])
+
+    await owner.ask('sms/code/send', { phone: '13900000021', type: 2 })
+    const vaultToken = (await owner.ask('safe_box/password/reset/verify', { code: '1234' })).token!
+    await owner.ask('sms/code/send', { phone: '13900000021', type: 3 })
+    const { verify_token = '' } = await owner.ask('account/phone/update/verify_current', {
+      current_code: '1234',
+    })
+    const phone = '13900000024'
+    const confirm = async (app: App, verify_token: string) =>
+      (await app.call('account/phone/update/confirm', { phone, new_code: '1234', verify_token })).code
+    await owner.ask('sms/code/send', { phone, type: 4 })
+    // Another's token, one for another step, a code that was sent for another, the right ones, and both again.
+    expect(await confirm(thief, verify_token)).toBe(400)
+    expect(await confirm(owner, vaultToken)).toBe(400)
+    await thief.ask('sms/code/send', { phone: '13900000022', type: 3 })
+    const own = await thief.ask('account/phone/update/verify_current', { current_code: '1234' })
+    expect(await confirm(thief, own.verify_token!)).toBe(400)
+    expect(await confirm(owner, verify_token)).toBe(200)
+    await owner.ask('sms/code/send', { phone: '13900000025', type: 4 })
+    const again = { phone: '13900000025', new_code: '1234', verify_token }
+    expect(await owner.call('account/phone/update/confirm', again)).toMatchObject({ code: 400 })
   })
 })
 
@@ -128,8 +229,16 @@ describe('sessions', () => {
     await close()
     await moveClock(6 * 24 * 3600)
     expect(await userId()).toBe(id)
+    await moveClock(8 * 24 * 3600)
+    expect(await userId()).toBe(id)
     await close()
-    await moveClock(14 * 24 * 3600)
+    // A clock that is ten years ahead for a moment ends nobody.
+    for (const day of [3650, 8]) {
+      await moveClock(day * 24 * 3600)
+      await services.app().call('user/info', {})
+    }
+    expect(services.backend.state.accounts.has(id!)).toBe(true)
+    await moveClock(16 * 24 * 3600)
     expect(await userId()).not.toBe(id)
     await moveClock(0)
   })

@@ -24,11 +24,16 @@ import { recognise, TYPE_NAMES } from './recognition'
 
 const bit = oneOf([0, 1] as const)
 
-/** A local time as the app writes it: "2026-3-5 9:30" is taken too. */
+/** A local time as the app writes it: "2026-3-5 9:30" is taken too, "2026-02-30" isn't. */
 const time: Form<string> = (value) => {
-  const read = readTime(text(value))
-  return read.isValid() ? writeTime(read) : refuse('请选择时间')
+  const written = text(value).replace(/\b\d\b/g, '0$&')
+  const isTime = /^\d{4}-\d\d-\d\d( \d\d:\d\d(:\d\d)?)?$/.test(written)
+  const read = isTime ? writeTime(readTime(written)) : ''
+  return isTime && read.startsWith(written) ? read : refuse('请选择时间')
 }
+
+/** Texts by which one key day is told; then its owner writes the rest himself. */
+const MOST_TEXTS = 20
 
 const reminder = record({
   advance_day: number,
@@ -173,6 +178,7 @@ export const keyDays: Handlers<KeyDayCalls> = {
       const { backend, state, user, now } = caller
       const known = state.keyDays.find((one) => one.owner === user.id && one.session_id === session_id)
       const keyDay = known ?? newKeyDay(user.id, now)
+      if (keyDay.texts.length >= MOST_TEXTS) refuse('补充内容过多，请直接编辑')
       state.keyDays.add({
         ...keyDay,
         is_private,

@@ -52,12 +52,15 @@ const digitsOf = (numerals: string) =>
     String(NUMERALS.indexOf(numeral.replace('〇', '零').replace('两', '二'))),
   )
 
-/** "一百二十" is 120. */
-function numberOf(numerals: string): number {
-  const [, hundreds = '', tens = '', ones = ''] = /^(?:(.)百)?零?(?:(.?)十)?(.?)$/.exec(numerals) ?? []
-  const hasTens = numerals.includes('十')
-  return (
-    Number(digitsOf(hundreds)) * 100 + Number(hasTens && (digitsOf(tens) || 1)) * 10 + Number(digitsOf(ones))
+/** "一百二十" is "120". What is no number stays. */
+function numberOf(numerals: string): string {
+  const found = /^(?:(.)百)?零?(?:(.?)(十))?(.?)$/.exec(numerals)
+  if (!found) return numerals
+  const [, hundreds = '', tens = '', isTens, ones = ''] = found
+  return String(
+    Number(digitsOf(hundreds)) * 100 +
+      (isTens ? Number(digitsOf(tens) || 1) * 10 : 0) +
+      Number(digitsOf(ones)),
   )
 }
 
@@ -83,9 +86,9 @@ const plain = (text: string) =>
     .replace(/正月/g, '1月')
     .replace(/冬月/g, '11月')
     .replace(/腊月/g, '12月')
-    .replace(COUNTED, (number) => String(numberOf(number)))
+    .replace(COUNTED, numberOf)
     .replace(/(?<=\d月)初/g, '农历')
-    .replace(DATED, (number) => String(numberOf(number)))
+    .replace(DATED, numberOf)
     .replace(/(?<=点)[一三]刻/g, (quarters) => (quarters === '一刻' ? '15分' : '45分'))
     .replace(/(\d{1,2})个半小时/g, (_, hours) => `${Number(hours) * 60 + 30}分钟`)
     .replace(/半个?小时/g, '30分钟')

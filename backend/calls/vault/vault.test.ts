@@ -47,6 +47,15 @@ it('locks after three wrong passwords in a row, for the right one too, until the
   expect((await open(owner)).data?.safe_box_token).toBeTruthy()
   await moveClock(0)
 
+  // A lock that was set under a wrong clock ends with that clock.
+  await moveClock(10 * 365 * 24 * 3600)
+  const later = await services.signedIn('13800000001')
+  for (const password of ['000000', '000000', '000000']) await open(later, password)
+  expect(await open(later)).toMatchObject({ data: { is_lock: true } })
+  await moveClock(0)
+  await owner.signIn('13800000001')
+  expect((await open(owner)).data?.safe_box_token).toBeTruthy()
+
   await services.app().post('/stand-in/session', { phone: '13800000001', do: 'vault_lock' })
   await owner.ask('sms/code/send', { phone: '13800000001', type: 2 })
   const { token = '' } = await owner.ask('safe_box/password/reset/verify', { code: '1234' })

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { createReadStream, createWriteStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { unescape } from 'node:querystring'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -54,7 +54,8 @@ async function put(backend: Backend, context: Request): Promise<Response> {
       yield piece
     }
   }
-  await writeWhole(backend.store.fileOf(key), (arriving) =>
+  const file = backend.store.fileOf(key)
+  await writeWhole(file, (arriving) =>
     pipeline(context.env.incoming, measured, createWriteStream(arriving, { flush: true })),
   )
   const text = context.req.header('x-tos-meta-text')
@@ -66,7 +67,12 @@ async function put(backend: Backend, context: Request): Promise<Response> {
     size,
     text: text && unescape(text),
   }
-  backend.store.keep(() => backend.state.objects.add(object))
+  try {
+    backend.store.keep(() => backend.state.objects.add(object))
+  } catch (error) {
+    if (!backend.state.objects.has(key)) await rm(file, { force: true })
+    throw error
+  }
   return context.body(null, 200, { etag: `"${digest.digest('hex')}"` })
 }
 
