@@ -78,3 +78,10 @@ it('keeps a sentence apart until it is read, asks for the day, and takes back wh
   await app.ask('key_day/confirm_or_cancel', { id, is_confirm: false })
   expect((await app.ask('key_days/info', { id })).key_day).toEqual(before)
 })
+
+it('takes a limited number of texts for one key day', async () => {
+  const { session_id } = await app.ask('key_day/publish', { text: '吃饭', is_private: 0 })
+  const more = { text: '带蛋糕', is_private: 0, session_id } as const
+  for (let count = 1; count < 20; count++) await app.ask('key_day/publish', more)
+  expect(await app.call('key_day/publish', more)).toMatchObject({ code: 400 })
+})

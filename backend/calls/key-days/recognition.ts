@@ -126,8 +126,9 @@ class Sentence {
   /** All pieces of the kind go. */
   take(kind: RegExp): RegExpExecArray[] {
     const found = [...this.unread.matchAll(kind)]
-    for (const { 0: piece, index } of found)
-      this.title = this.title.slice(0, index) + blank(piece) + this.title.slice(index + piece.length)
+    let title = ''
+    for (const { 0: piece, index } of found) title += this.title.slice(title.length, index) + blank(piece)
+    this.title = title + this.title.slice(title.length)
     this.unread = this.unread.replace(kind, blank)
     return found
   }

@@ -157,15 +157,66 @@ it('moves a story into every list when it is published, and out of them when it 
   expect((await xiaoman.ask('moment', { id: id! })).moment).toMatchObject({ topics: [], is_public: false })
 })
 
-it('takes the photos of a deleted moment off the storage, but for those that another record names', async () => {
-  const [alone, shared] = await Promise.all([xiaoman.upload('a'), xiaoman.upload('b')])
-  const photos = (...uploads: { url: string }[]) =>
-    draft({ media: { image_urls: uploads.map(({ url }) => url), videos: [] } })
-  const { id = '' } = await xiaoman.ask('moment/save', photos(alone, shared))
+it('takes a photo off the storage with the last thing of its owner that shows it', async () => {
+  const uploads = await Promise.all(['a', 'b', 'c'].map((photo) => xiaoman.upload(photo)))
+  const [edited, deleted, shared] = uploads.map(({ url }) => url) as [string, string, string]
+  const photos = (...image_urls: string[]) => draft({ media: { image_urls, videos: [] } })
+  const { id = '' } = await xiaoman.ask('moment/save', photos(edited, deleted, shared))
   await xiaoman.ask('moment/save', photos(shared))
+  // What a stranger writes neither keeps a photo nor ends it.
+  await zhouYan.ask('feedback/submit', { content: edited })
+  const stolen = await zhouYan.ask('moment/save', photos(edited, deleted, shared))
+  const statuses = () => Promise.all(uploads.map(async ({ url }) => (await fetch(url)).status))
+  await xiaoman.ask('moment/save', { ...photos(deleted, shared), id })
+  expect(await statuses()).toEqual([404, 200, 200])
   await xiaoman.ask('moment/delete', { id })
-  const status = async ({ url }: { url: string }) => (await fetch(url)).status
-  expect([await status(alone), await status(shared)]).toEqual([404, 200])
+  await zhouYan.ask('moment/delete', { id: stolen.id! })
+  expect(await statuses()).toEqual([404, 404, 200])
+})
+
+it('keeps tags, categories and folders as their owner puts them, with what he left out behind', async () => {
+  const app = await services.signedIn('13900000031')
+  await app.ask('safe_box/password/set', { password: '135790' })
+  app.headers['safe-box-token'] = (await app.ask('safe_box/open', { password: '135790' })).safe_box_token!
+  for (const name of ['甲', '乙', '丙']) {
+    await app.ask('moment/tag/save', { name })
+    await app.ask('key_day/category/save', { name })
+    await app.ask('safe_box/folder/create', { name })
+  }
+  const lists = async () => [
+    (await app.ask('moment/tags', {})).tags!.slice(1),
+    (await app.ask('key_day/categories', {})).categories!,
+    (await app.ask('safe_box/folders', {})).folders!,
+  ]
+  const idsFor = (list: { id?: string; name?: string }[]) =>
+    ['丙', '甲'].map((name) => list.find((one) => one.name === name)!.id!)
+  const [tags, categories, folders] = (await lists()).map(idsFor) as [string[], string[], string[]]
+  await app.ask('moment/tags/sort', { tag_ids: tags })
+  await app.ask('key_day/categories/sort', { ids: categories })
+  await app.ask('safe_box/folders/drag_sort', { folder_ids: folders })
+  expect((await lists()).map((list) => list.map(({ name }) => name))).toEqual([
+    ['丙', '甲', '乙'],
+    ['丙', '甲', '将至', '往昔', '乙'],
+    ['丙', '甲', '默认', '乙'],
+  ])
+})
+
+it('tells others nothing that only its owner may know', async () => {
+  await services.app().post('/stand-in/handover', { phone: '13800000004' })
+  const own = await xiaoman.ask('user/profile', {})
+  const seen = await zhouYan.ask('user/profile', { user_id: 'user-lin-xiaoman' })
+  expect(own).toMatchObject({
+    user: { phone: '13800000001' },
+    profile: { real_name_info: { id_card: expect.stringMatching(/^4403/) } },
+    inherit_relations: [{ name: '林建国' }],
+  })
+  expect(seen.user?.phone).toBe('138****0001')
+  expect(seen.profile?.real_name_info).toEqual({ name: '林小满' })
+  expect(Object.keys(own).filter((field) => !(field in seen))).toEqual([
+    'new_fans_count',
+    'is_open_inherit',
+    'inherit_relations',
+  ])
 })
 
 it('keeps the order in which things came, however quickly', async () => {
