@@ -18,7 +18,9 @@ let services: Awaited<ReturnType<typeof startTestServices>>
 beforeAll(async () => void (services = await startTestServices()))
 afterAll(() => services.close())
 
-const paths = Object.keys(handlers)
+/** Last come those that end the session. */
+const ENDS = ['account/logout', 'account/close']
+const paths = [...Object.keys(handlers).filter((path) => !ENDS.includes(path)), ...ENDS]
 
 /** Any call with any body. */
 const send = (app: App, path: string, request: object) =>
@@ -28,7 +30,7 @@ type Own = Owned & { created_at: number }
 
 const PASSWORD = '135790'
 
-/** A new session each time, since some calls end theirs; with the own vault open. */
+/** With the own vault open. */
 async function intruder(phone: string, isHeir: boolean): Promise<App> {
   const app = await services.signedIn(phone)
   await app.call('safe_box/password/set', { password: PASSWORD })
@@ -130,9 +132,9 @@ it.each([
         .map((record) => ({ ...record, read_count: 0 }))
     const before = belongings()
 
+    const app = await intruder(phone, isHeir)
     const unreached: string[] = []
     for (const path of paths) {
-      const app = await intruder(phone, isHeir)
       const requests = ids.map(requestFor)
       const answers = await Promise.all(requests.map((request) => send(app, path, request)))
       expect([path, JSON.stringify(answers)]).toEqual([path, expect.not.stringContaining(secret)])
@@ -145,22 +147,18 @@ it.each([
 )
 
 it('asks every call for a session, and refuses heirs whatever would change what they look at', async () => {
-  const refusedTo = async (app: () => Promise<App>, isRefusal: (answer: Answer) => boolean) => {
+  const refusedTo = async (app: App, isRefusal: (answer: Answer) => boolean) => {
     const refused: string[] = []
-    for (const path of paths) if (isRefusal(await send(await app(), path, {}))) refused.push(path)
+    for (const path of paths) if (isRefusal(await send(app, path, {}))) refused.push(path)
     return refused
   }
-  const stranger = services.app()
   const open = ['server/public_key', 'sms/code/send', 'mobile/login', 'mobile/quick_login', 'event/report']
-  expect(
-    await refusedTo(
-      () => Promise.resolve(stranger),
-      ({ code }) => code === 401,
-    ),
-  ).toEqual(paths.filter((path) => !open.includes(path)))
+  expect(await refusedTo(services.app(), ({ code }) => code === 401)).toEqual(
+    paths.filter((path) => !open.includes(path)),
+  )
 
   const isReadOnly = ({ reason }: Answer) => reason === REASON.INHERIT_READ_ONLY
-  const refused = await refusedTo(() => intruder('13800000001', true), isReadOnly)
+  const refused = await refusedTo(await intruder('13800000001', true), isReadOnly)
   expect(paths.filter((path) => /^(moment|key_day|safe_box)/.test(path) && !refused.includes(path))).toEqual([
     'moments',
     'moment',
