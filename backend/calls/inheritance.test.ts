@@ -88,8 +88,12 @@ it('hides from heirs what came out of a deleted folder, until its owner has put 
   expect(await sees()).toBe(1)
 })
 
-it('ends an heir’s access, without signing him out, when the owner drops him', async () => {
+it('lets in the heir alone, and when the owner drops him nobody, without signing him out', async () => {
   const app = await heir()
+  const thief = await services.signedIn('13800000002')
+  thief.headers['inherit-token'] = app.headers['inherit-token']!
+  expect(await thief.call('moments', {})).toMatchObject({ reason: REASON.INHERIT_TOKEN_INVALID })
+
   const father = await services.signedIn('13800000003')
   const { heirs } = await father.ask('account/inherit', {})
   await father.ask('account/inherit/delete', { ids: heirs!.map(({ id }) => id!) })

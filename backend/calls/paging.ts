@@ -3,8 +3,8 @@ import { badForm } from './refusal'
 type Rank = (number | string)[]
 
 const isBehind = (rank: Rank, other: Rank): boolean => {
-  for (let place = 0; place < rank.length; place++)
-    if (rank[place] !== other[place]) return rank[place]! < other[place]!
+  for (let position = 0; position < rank.length; position++)
+    if (rank[position] !== other[position]) return rank[position]! < other[position]!
   return false
 }
 

@@ -210,12 +210,15 @@ export interface StoredKeyDay
   created_at: number
   /** The texts given to the recognition so far. */
   texts: string[]
-  /** When the running recognition ends. */
-  analysed_at?: number
   /** What the recognition asks for. */
   ask?: string
   /** What a reworked key day was before, for a cancel. */
   before?: StoredKeyDay
+}
+
+/** One that is running; `id` is the key day's. */
+export interface Recognition extends Stored {
+  ends_at: number
 }
 
 export interface StoredCategory extends Arranged {

@@ -40,6 +40,7 @@ export class State {
   readonly imageTasks = new Table<records.ImageTask>()
 
   readonly keyDays = new Table<records.StoredKeyDay>(blanks.blankKeyDay)
+  readonly recognitions = new Table<records.Recognition>()
   readonly categories = new Table<records.StoredCategory>(blanks.blankCategory)
 
   readonly vaults = new Table<records.Vault>()

@@ -10,7 +10,7 @@ import {
 } from '../../../contract/key-days'
 import type { Backend } from '../../records/backend'
 import { blankKeyDay } from '../../records/blanks'
-import type { StoredKeyDay } from '../../records/records'
+import type { Recognition, StoredKeyDay } from '../../records/records'
 import { newId } from '../../records/secrets'
 import { removeWithAll } from '../../records/state'
 import { call, type Caller, type Handlers } from '../call'
@@ -60,14 +60,20 @@ export const visibleKeyDays = ({ state, owner, isHeir }: Caller): StoredKeyDay[]
 export function endRecognitions(backend: Backend): void {
   const { state, controls } = backend
   const now = backend.now() / 1000
-  for (const keyDay of state.keyDays.values())
-    if (keyDay.analysed_at && keyDay.analysed_at <= now)
-      state.keyDays.change(keyDay.id, {
-        analysed_at: undefined,
+  const duration = state.settings.recognition_ms / 1000
+  // One that was begun under a clock far ahead is over too.
+  const isOver = ({ ends_at }: Recognition) => ends_at <= now || ends_at > now + duration
+  for (const { id } of state.recognitions.filter(isOver)) {
+    state.recognitions.delete(id)
+    const keyDay = state.keyDays.get(id)
+    // Its owner may have written the rest himself meanwhile.
+    if (keyDay?.ai_status === KEY_DAY_AI_STATUS.ANALYZING)
+      state.keyDays.change(id, {
         ask: undefined,
         ...recogniseSafely(keyDay, Math.floor(now)),
         ...controls.nextOutcome('recognition'),
       })
+  }
 }
 
 /** A sentence that can't be read must not keep the others waiting. */
@@ -115,7 +121,6 @@ const rankOf = ({ is_pin }: StoredKeyDay, { at, direction }: Occurrence) => {
 /** Ends whatever the recognition still waited for. */
 const settled = {
   ai_status: KEY_DAY_AI_STATUS.UNKNOWN,
-  analysed_at: undefined,
   ask: undefined,
   before: undefined,
 }
@@ -187,8 +192,9 @@ export const keyDays: Handlers<KeyDayCalls> = {
         texts: [...keyDay.texts, text],
         before: known?.ai_status ? known.before : known,
         ai_status: KEY_DAY_AI_STATUS.ANALYZING,
-        analysed_at: (backend.now() + state.settings.recognition_ms) / 1000,
       })
+      const ends_at = (backend.now() + state.settings.recognition_ms) / 1000
+      state.recognitions.add({ id: keyDay.id, ends_at })
       return { id: keyDay.id, session_id: keyDay.session_id }
     },
   ),

@@ -63,11 +63,11 @@ for (let year = FIRST_YEAR, start = FIRST_LUNAR_DAY; lunarMonths(year).length; y
     start += month.days * DAY
   }
 
-/** The place in the calendar of the month in which a time lies; outside the calendar's years there is nothing. */
+/** The position in the calendar of the month in which a time lies; outside the calendar's years there is nothing. */
 function lunarMonthAt(time: number): number {
   const guess = Math.floor((time - FIRST_LUNAR_DAY) / LUNAR_MONTH)
-  const found = around(guess).find((place) => {
-    const month = lunarCalendar[place]
+  const found = around(guess).find((position) => {
+    const month = lunarCalendar[position]
     return month && month.start <= time && time < month.start + month.days * DAY
   })
   return found ?? -1
@@ -76,13 +76,13 @@ function lunarMonthAt(time: number): number {
 /** The same day of the lunar months around `middle`, or of one month in the years around it. */
 function lunarTimes(first: number, middle: number, isMonthly: boolean): number[] {
   const firstMonth = lunarCalendar[lunarMonthAt(first)]
-  const place = lunarMonthAt(middle)
-  if (!firstMonth || place < 0) return []
+  const position = lunarMonthAt(middle)
+  if (!firstMonth || position < 0) return []
   const reach = isMonthly ? 1 : MONTHS_OF_LONGEST_YEAR
   const sinceDay = first - startOfDay(first)
   const day = Math.floor((first - firstMonth.start) / DAY)
   return lunarCalendar
-    .slice(Math.max(place - reach, 0), place + reach + 1)
+    .slice(Math.max(position - reach, 0), position + reach + 1)
     .filter(({ month, isLeap }) => isMonthly || (month === firstMonth.month && !isLeap))
     .map(({ start, days }) => start + Math.min(day, days - 1) * DAY + sinceDay)
 }
