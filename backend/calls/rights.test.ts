@@ -26,8 +26,6 @@ const paths = [...Object.keys(handlers).filter((path) => !ENDS.includes(path)), 
 const send = (app: App, path: string, request: object) =>
   (app.call as (path: string, request: object) => Promise<Answer>).call(app, path, request)
 
-type Own = Owned & { created_at: number }
-
 const PASSWORD = '135790'
 
 /** With the own vault open. */
@@ -46,8 +44,8 @@ async function intruder(phone: string, isHeir: boolean): Promise<App> {
 function hideRecords(owner: string, secret: string): string[] {
   const { state, store } = services.backend
   const now = Math.floor(Date.now() / 1000)
-  const newRecord = (kind: string) => ({ id: `${kind}-${secret}`, owner, created_at: now })
-  const [moment, folder, keyDay] = ['moment', 'folder', 'day'].map(newRecord) as [Own, Own, Own]
+  const newRecord = (kind: string) => ({ id: `${kind}-${secret}`, owner, created_at: now, position: 7 })
+  const [moment, folder, keyDay] = [newRecord('moment'), newRecord('folder'), newRecord('day')]
   const start_time = '2027-01-01 00:00:00'
   const records = store.keep(() => [
     state.tags.add({ ...blankTag, ...newRecord('tag'), name: secret }),
@@ -135,7 +133,8 @@ it.each([
     const app = await intruder(phone, isHeir)
     const unreached: string[] = []
     for (const path of paths) {
-      const requests = ids.map(requestFor)
+      // Without `id` many calls make a new record, which may name another's as well.
+      const requests = ids.map(requestFor).flatMap((request) => [request, { ...request, id: '' }])
       const answers = await Promise.all(requests.map((request) => send(app, path, request)))
       expect([path, JSON.stringify(answers)]).toEqual([path, expect.not.stringContaining(secret)])
       if (answers.every(({ code }) => code === 400)) unreached.push(path)

@@ -157,20 +157,21 @@ describe('proofs', () => {
     const { verify_token = '' } = await owner.ask('account/phone/update/verify_current', {
       current_code: '1234',
     })
-    const phone = '13900000024'
-    const confirm = async (app: App, verify_token: string) =>
+    const confirm = async (app: App, phone: string, verify_token: string) =>
       (await app.call('account/phone/update/confirm', { phone, new_code: '1234', verify_token })).code
-    await owner.ask('sms/code/send', { phone, type: 4 })
-    // Another's token, one for another step, a code that was sent for another, the right ones, and both again.
-    expect(await confirm(thief, verify_token)).toBe(400)
-    expect(await confirm(owner, vaultToken)).toBe(400)
+    const sendCode = (app: App, phone: string) => app.ask('sms/code/send', { phone, type: 4 })
+
+    const [taken, free] = ['13900000024', '13900000025']
+    await sendCode(thief, taken)
+    expect(await confirm(thief, taken, verify_token)).toBe(400)
+    await sendCode(owner, taken)
+    expect(await confirm(owner, taken, vaultToken)).toBe(400)
     await thief.ask('sms/code/send', { phone: '13900000022', type: 3 })
     const own = await thief.ask('account/phone/update/verify_current', { current_code: '1234' })
-    expect(await confirm(thief, own.verify_token!)).toBe(400)
-    expect(await confirm(owner, verify_token)).toBe(200)
-    await owner.ask('sms/code/send', { phone: '13900000025', type: 4 })
-    const again = { phone: '13900000025', new_code: '1234', verify_token }
-    expect(await owner.call('account/phone/update/confirm', again)).toMatchObject({ code: 400 })
+    expect(await confirm(thief, taken, own.verify_token!)).toBe(400)
+    expect(await confirm(owner, taken, verify_token)).toBe(200)
+    await sendCode(owner, free)
+    expect(await confirm(owner, free, verify_token)).toBe(400)
   })
 })
 

@@ -65,7 +65,8 @@ it('lets nobody change what belongs to another', async () => {
 
   const keyDay = { type: 2, title: '搬进新家', start_time: '2024-06-01 00:00:00' } as const
   await xiaoman.ask('search/site/keyword', { keyword: '爸爸' })
-  await xiaoman.ask('key_day/update', { ...keyDay, id: '' })
+  for (const app of [xiaoman, zhouYan]) await app.ask('key_day/update', { ...keyDay, id: '' })
+  const ownKeyDay = state.keyDays.find(({ owner }) => owner === 'user-zhou-yan')!.id
   await xiaoman.ask('key_day/category/save', { name: '搬家' })
   await xiaoman.ask('safe_box/folder/create', { name: '合同' })
   const item = { title: '门锁', content: '', template_type: 0 } as const
@@ -94,6 +95,7 @@ it('lets nobody change what belongs to another', async () => {
     ['key_day/is_pin/update', { id: theirs(keyDays), is_pin: true }],
     ['key_day/is_private/update', { id: theirs(keyDays), is_private: 1 }],
     ['key_day/category/move', { id: theirs(keyDays), category_id: '' }],
+    ['key_day/category/move', { id: ownKeyDay, category_id: theirs(categories) }],
     ['key_day/category/save', { id: theirs(categories), name: '我的' }],
     ['key_day/category/delete', { id: theirs(categories) }],
     ['safe_box/folder/update', { id: theirs(folders), name: '我的' }],
@@ -158,20 +160,20 @@ it('moves a story into every list when it is published, and out of them when it 
 })
 
 it('takes a photo off the storage with the last thing of its owner that shows it', async () => {
-  const uploads = await Promise.all(['a', 'b', 'c'].map((photo) => xiaoman.upload(photo)))
-  const [edited, deleted, shared] = uploads.map(({ url }) => url) as [string, string, string]
+  const uploads = await Promise.all(['a', 'b', 'c', 'd'].map((photo) => xiaoman.upload(photo)))
+  const [edited, deleted, shared, unused] = uploads.map(({ url }) => url) as [string, string, string, string]
   const photos = (...image_urls: string[]) => draft({ media: { image_urls, videos: [] } })
   const { id = '' } = await xiaoman.ask('moment/save', photos(edited, deleted, shared))
   await xiaoman.ask('moment/save', photos(shared))
   // What a stranger writes neither keeps a photo nor ends it.
   await zhouYan.ask('feedback/submit', { content: edited })
-  const stolen = await zhouYan.ask('moment/save', photos(edited, deleted, shared))
+  const stolen = await zhouYan.ask('moment/save', photos(edited, deleted, shared, unused))
   const statuses = () => Promise.all(uploads.map(async ({ url }) => (await fetch(url)).status))
   await xiaoman.ask('moment/save', { ...photos(deleted, shared), id })
-  expect(await statuses()).toEqual([404, 200, 200])
+  expect(await statuses()).toEqual([404, 200, 200, 200])
   await xiaoman.ask('moment/delete', { id })
   await zhouYan.ask('moment/delete', { id: stolen.id! })
-  expect(await statuses()).toEqual([404, 404, 200])
+  expect(await statuses()).toEqual([404, 404, 200, 200])
 })
 
 it('keeps tags, categories and folders as their owner puts them, with what he left out behind', async () => {
