@@ -72,9 +72,9 @@ it('lets nobody change what belongs to another', async () => {
   const item = { title: '门锁', content: '', template_type: 0 } as const
   await xiaoman.ask('safe_box/file/save', item)
   const { moments, comments, tags, searches, keyDays, categories, folders, vaultItems } = state
-  type Kept = { values(): { id: string; owner: string; is_default?: boolean }[] }
+  type Kept = { values(): { id: string; owner: string }[] }
   const ownedBy = (table: Kept) => table.values().filter(({ owner }) => owner === 'user-lin-xiaoman')
-  const theirs = (table: Kept) => ownedBy(table).find(({ is_default }) => !is_default)!.id
+  const theirs = (table: Kept) => ownedBy(table).at(-1)!.id
   const kept = () =>
     [moments, comments, tags, searches, keyDays, categories, folders, vaultItems].map(ownedBy)
   const before = structuredClone(kept())
