@@ -40,52 +40,55 @@ async function intruder(phone: string, isHeir: boolean): Promise<App> {
   return app
 }
 
-/** Whatever a stranger may neither see nor change: one private record of each kind. */
-function hideRecords(owner: string, secret: string): string[] {
+/** One private record of each kind, all under one id: so one request names them all. */
+function hideRecords(owner: string, id: string, secret: string): void {
   const { state, store } = services.backend
   const now = Math.floor(Date.now() / 1000)
-  const newRecord = (kind: string) => ({ id: `${kind}-${secret}`, owner, created_at: now, position: 7 })
-  const [moment, folder, keyDay] = [newRecord('moment'), newRecord('folder'), newRecord('day')]
-  const start_time = '2027-01-01 00:00:00'
-  const records = store.keep(() => [
-    state.tags.add({ ...blankTag, ...newRecord('tag'), name: secret }),
-    state.moments.add({ ...blankMoment, ...moment, title: secret, published_at: now, moment_time: now }),
-    state.comments.add({ ...newRecord('comment'), moment: moment.id, content: secret }),
-    state.categories.add({ ...blankCategory, ...newRecord('category'), name: secret }),
-    state.keyDays.add({ ...blankKeyDay, ...keyDay, session_id: keyDay.id, title: secret, start_time }),
-    state.folders.add({ ...blankFolder, ...folder, name: secret }),
-    state.vaultItems.add({ ...blankVaultItem, ...newRecord('item'), folder: folder.id, title: secret }),
-    state.heirs.add({ ...blankHeir, ...newRecord('heir'), username: secret, phone: '13900000077' }),
-    state.searches.add({ ...newRecord('search'), biz: 1, keyword: secret }),
-    state.imageTasks.add(newRecord('task')),
+  const own = { id, owner, created_at: now, position: 7 }
+  store.keep(() => {
+    state.tags.add({ ...blankTag, ...own, name: secret })
+    state.moments.add({ ...blankMoment, ...own, title: secret, published_at: now, moment_time: now })
+    state.comments.add({ ...own, moment: id, content: secret })
+    state.categories.add({ ...blankCategory, ...own, name: secret })
+    state.keyDays.add({
+      ...blankKeyDay,
+      ...own,
+      session_id: id,
+      title: secret,
+      start_time: '2027-01-01 00:00:00',
+    })
+    state.folders.add({ ...blankFolder, ...own, name: secret })
+    state.vaultItems.add({ ...blankVaultItem, ...own, folder: id, title: secret })
+    state.heirs.add({ ...blankHeir, ...own, username: secret, phone: '13900000077' })
+    state.searches.add({ ...own, biz: 1, keyword: secret })
+    state.imageTasks.add(own)
     state.objects.add({
-      ...newRecord('vault/file'),
+      ...own,
+      id: `vault/${id}`,
       is_vault: true,
       mime: 'image/jpeg',
       size: 1,
       text: secret,
-    }),
-  ])
-  return records.map(({ id }) => id)
+    })
+  })
 }
 
 /** A body that fits nearly every call, with another's id wherever one may stand. */
-function requestFor(id: string) {
+function requestFor(owner: string, id: string) {
   const fields = (names: string, value: unknown) =>
     Object.fromEntries(names.split(' ').map((name) => [name, value]))
+  const url = `${services.backend.webOrigin}/vault/${id}`
   return {
-    ...fields(
-      'id moment_id comment_id parent_id task_id session_id user_id tag_id category_id folder_id',
-      id,
-    ),
+    ...fields('id moment_id comment_id parent_id task_id session_id tag_id category_id folder_id', id),
     ...fields('ids tag_ids topic_ids folder_ids tags safe_box_folders key_day_categories', [id]),
     ...fields('title name content text desc username keyword', '我的'),
     ...fields('is_public is_confirm is_enable', false),
     ...fields('is_featured is_pin is_like is_collect', true),
     ...fields('type biz is_private moment_time template_type index', 1),
+    ...fields('url image_url', url),
+    user_id: owner,
     heirs: [{ id, username: '我的', phone: '13900000078' }],
-    ...fields('url image_url', `${services.backend.webOrigin}/${id}`),
-    media: { type: 1, url: `${services.backend.webOrigin}/${id}` },
+    media: { type: 1, url },
     start_time: '2027-01-01',
   }
 }
@@ -120,7 +123,8 @@ it.each([
   'shows %s nothing private and lets him change nothing, whatever he calls',
   async (who, phone, owner, isHeir) => {
     const secret = `secret from ${who}`
-    const ids = hideRecords(owner, secret)
+    const id = `private-of-${owner}`
+    hideRecords(owner, id, secret)
     const belongings = () =>
       services.backend.state
         .tables()
@@ -134,8 +138,8 @@ it.each([
     const unreached: string[] = []
     for (const path of paths) {
       // Without `id` many calls make a new record, which may name another's as well.
-      const requests = ids.map(requestFor).flatMap((request) => [request, { ...request, id: '' }])
-      const answers = await Promise.all(requests.map((request) => send(app, path, request)))
+      const request = requestFor(owner, id)
+      const answers = [await send(app, path, request), await send(app, path, { ...request, id: '' })]
       expect([path, JSON.stringify(answers)]).toEqual([path, expect.not.stringContaining(secret)])
       if (answers.every(({ code }) => code === 400)) unreached.push(path)
     }

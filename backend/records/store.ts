@@ -15,6 +15,10 @@ type Key = [table: string, position: number]
 /** Why the services can't start on a folder, in words for whoever starts them. */
 export class UnusableData extends Error {}
 
+const RECORDS_MISSING =
+  'It holds photos and files, but "records.mdb" is missing or empty. Nothing was changed: put that file back, or move ' +
+  'the folder away to begin anew.'
+
 /** Whether another process has the records open. The list of readers has a line for each, headed by its id. */
 function isInUse(records: RootDatabase): boolean {
   records.readerCheck()
@@ -33,30 +37,25 @@ export class Store {
     this.#files = join(folder, 'objects')
     try {
       mkdirSync(this.#files, { recursive: true, mode: 0o700 })
-      // `overlappingSync` would answer a change before it is on the disk.
       const path = join(folder, 'records.mdb')
+      // `overlappingSync` would answer a change before it is on the disk.
       this.#records = open({ path, encoding: 'string', overlappingSync: false })
       // Only the user of this machine who has started the services may read them.
       chmodSync(this.#files, 0o700)
       for (const file of [path, `${path}-lock`]) chmodSync(file, 0o600)
       this.#load(webOrigin)
-    } catch (error) {
-      throw new UnusableData(`The data in ${folder} can't be opened: ${(error as Error).message}`)
-    }
-    if (isInUse(this.#records)) throw new UnusableData(`Other services are running on the data in ${folder}.`)
+      if (isInUse(this.#records)) throw new Error('Other services are running on it.')
 
-    const former = join(folder, 'state.json')
-    if (!this.#state.setup.size) {
-      const isFormer = existsSync(former)
-      if (!isFormer && readdirSync(this.#files).length)
-        throw new UnusableData(
-          `${folder} holds photos and files, but "records.mdb" is missing or empty. Nothing was changed. ` +
-            'Put that file back, or move the folder away to begin anew.',
-        )
-      this.replace(isFormer ? readFormerState(readFileSync(former, 'utf8'), webOrigin) : makeFirst())
-    } else this.#removeStrayFiles()
-    this.keep(() => this.#state.accounts.values().forEach(({ id }) => addBuiltIns(this.#state, id)))
-    rmSync(former, { force: true })
+      const former = join(folder, 'state.json')
+      if (this.#state.setup.size) this.#removeStrayFiles()
+      else if (existsSync(former)) this.replace(readFormerState(readFileSync(former, 'utf8'), webOrigin))
+      else if (readdirSync(this.#files).length) throw new Error(RECORDS_MISSING)
+      else this.replace(makeFirst())
+      this.keep(() => this.#state.accounts.values().forEach(({ id }) => addBuiltIns(this.#state, id)), true)
+      rmSync(former, { force: true })
+    } catch (error) {
+      throw new UnusableData(`${folder} can't be used. ${(error as Error).message}`, { cause: error })
+    }
   }
 
   get state(): State {

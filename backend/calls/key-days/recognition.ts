@@ -120,7 +120,7 @@ class Sentence {
     this.title = plain(text)
     this.unread = this.title.replace(END, blank)
     this.isUnclear = this.unread !== this.title
-    this.#isCorrected = /[改换挪推]|不[对是]/.test(text)
+    this.#isCorrected = /[改换挪推][到成为迟]|不[对是]/.test(text)
   }
 
   /** All pieces of the kind go. */
@@ -300,7 +300,7 @@ function timeIn(sentence: Sentence): number | undefined {
 /** `undefined` when the sentence doesn't speak of one. */
 function reminderIn(sentence: Sentence): ((start: Dayjs) => KeyDayReminder) | undefined {
   const way = /(短信|电话|闹钟)提醒/.exec(sentence.unread)?.[1] as keyof typeof WAYS | undefined
-  const advance = sentence.take(/提前(\d{1,3})个?(天|小时|分钟)/g).at(-1)
+  const advance = sentence.take(/提前(\d{1,3})个?(天|小时|分钟)(?!半)/g).at(-1)
   const isAsked = sentence.take(/(?:请|记得)?[用发打]?(?:短信|电话|闹钟)?提醒(?:我|一下)*/g).length > 0
   if (!advance && !isAsked) return undefined
   const reminder_types = [way ? WAYS[way] : REMINDER_TYPE.OFFLINE_PUSH]
