@@ -40,31 +40,31 @@ async function intruder(phone: string, isHeir: boolean): Promise<App> {
   return app
 }
 
-/** One private record of each kind, all under one id: so one request names them all. */
-function hideRecords(owner: string, id: string, secret: string): void {
+/** One private record of each kind, all with the secret as their id and text: so one request names them all. */
+function hideRecords(owner: string, secret: string): void {
   const { state, store } = services.backend
   const now = Math.floor(Date.now() / 1000)
-  const own = { id, owner, created_at: now, position: 7 }
+  const own = { id: secret, owner, created_at: now, position: 7 }
   store.keep(() => {
     state.tags.add({ ...blankTag, ...own, name: secret })
     state.moments.add({ ...blankMoment, ...own, title: secret, published_at: now, moment_time: now })
-    state.comments.add({ ...own, moment: id, content: secret })
+    state.comments.add({ ...own, moment: secret, content: secret })
     state.categories.add({ ...blankCategory, ...own, name: secret })
     state.keyDays.add({
       ...blankKeyDay,
       ...own,
-      session_id: id,
+      session_id: secret,
       title: secret,
       start_time: '2027-01-01 00:00:00',
     })
     state.folders.add({ ...blankFolder, ...own, name: secret })
-    state.vaultItems.add({ ...blankVaultItem, ...own, folder: id, title: secret })
+    state.vaultItems.add({ ...blankVaultItem, ...own, folder: secret, title: secret })
     state.heirs.add({ ...blankHeir, ...own, username: secret, phone: '13900000077' })
     state.searches.add({ ...own, biz: 1, keyword: secret })
     state.imageTasks.add(own)
     state.objects.add({
       ...own,
-      id: `vault/${id}`,
+      id: `vault/${secret}`,
       is_vault: true,
       mime: 'image/jpeg',
       size: 1,
@@ -121,10 +121,9 @@ it.each([
   ['an heir', '13800000001', JIANGUO, true],
 ] as const)(
   'shows %s nothing private and lets him change nothing, whatever he calls',
-  async (who, phone, owner, isHeir) => {
-    const secret = `secret from ${who}`
-    const id = `private-of-${owner}`
-    hideRecords(owner, id, secret)
+  async (_, phone, owner, isHeir) => {
+    const secret = `secret-of-${owner}`
+    hideRecords(owner, secret)
     const belongings = () =>
       services.backend.state
         .tables()
@@ -138,7 +137,7 @@ it.each([
     const unreached: string[] = []
     for (const path of paths) {
       // Without `id` many calls make a new record, which may name another's as well.
-      const request = requestFor(owner, id)
+      const request = requestFor(owner, secret)
       const answers = [await send(app, path, request), await send(app, path, { ...request, id: '' })]
       expect([path, JSON.stringify(answers)]).toEqual([path, expect.not.stringContaining(secret)])
       if (answers.every(({ code }) => code === 400)) unreached.push(path)
