@@ -14,7 +14,7 @@ export interface Options {
   /** 0 takes any free one. */
   port: number
   dataFolder: string
-  /** Lets tests order faults, move the clock and read the log under "/stand-in/". */
+  /** Lets tests add faults, move the clock and read the log under "/stand-in/". */
   controls?: boolean
 }
 

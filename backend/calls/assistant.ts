@@ -12,7 +12,7 @@ const PAINTINGS = ['rainbow', 'lighthouse', 'cherry-blossom', 'terraces', 'autum
 const titleOf = (content: string) =>
   /[^\s，。！？；：、…,.!?;:]+/u.exec(content)?.[0].slice(0, LONGEST_TITLE) ?? ''
 
-/** What the app lets a machine do with a text or a picture. A test may order each outcome. */
+/** What the app lets a machine do with a text or a picture. A test may set each outcome. */
 export const assistant: Handlers<AssistantCalls> = {
   'ai/title/generate': call({ content: text }, ({ content }, { backend }) => ({
     title: backend.controls.nextOutcome('title') ?? titleOf(content),

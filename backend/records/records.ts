@@ -96,7 +96,7 @@ interface Expiring extends Stored {
 export interface Session extends Owned, Expiring {
   /** Access tokens of an earlier generation are refused. */
   generation: number
-  /** Ordered by a test: every call is told that the token is invalid. */
+  /** Set by a test: every call is told that the token is invalid. */
   is_invalid?: boolean
 }
 
