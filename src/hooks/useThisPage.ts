@@ -26,10 +26,13 @@ export function useThisPage() {
       isOpen,
     )
 
-  /** Shows the loading indicator until the answer arrives. Returns undefined if the page has closed meanwhile. */
-  async function waitFor<T>(title: string, answer: Promise<T>): Promise<T | undefined> {
+  /**
+   * Shows the loading indicator until the answer arrives; with `mask` the page takes no taps meanwhile. Returns
+   * undefined if the page has closed.
+   */
+  async function waitFor<T>(title: string, answer: Promise<T>, mask = true): Promise<T | undefined> {
     runningCalls++
-    toastHelper.showLoading(title)
+    toastHelper.showLoading(title, mask)
     try {
       const value = await answer
       return isOpen() ? value : undefined
