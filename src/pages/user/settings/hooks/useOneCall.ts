@@ -1,0 +1,18 @@
+import { useThisPage } from '@/hooks/useThisPage'
+
+/** For a page whose taps call the service: one call at a time, with the loading indicator. */
+export function useOneCall() {
+  const { waitFor, leave } = useThisPage()
+  let isBusy = false
+
+  /** Returns undefined if another call is running or if the page has closed. */
+  async function ask<T>(title: string, makeCall: () => Promise<T>): Promise<T | undefined> {
+    if (isBusy) return undefined
+    isBusy = true
+    const answer = await waitFor(title, makeCall(), false)
+    isBusy = false
+    return answer
+  }
+
+  return { ask, leave }
+}
