@@ -75,6 +75,18 @@ export async function requestPermission(kind: PermissionKind): Promise<boolean> 
   }
 }
 
+/** Whether the system shows the app's notifications. Unlike `requestPermission` it never asks the user. */
+export async function areNotificationsOn(): Promise<boolean> {
+  try {
+    const needed = platform() === 'ios' ? [] : androidPermissions('push')
+    const granted = await Promise.all(needed.map((name) => permissions.check(name)))
+    return notificationsAllowed() && granted.every(Boolean)
+  } catch (error) {
+    log.warn('the notification setting cannot be read:', error)
+    return false
+  }
+}
+
 /** True while the user is in the system's settings. */
 let isInSettings = false
 /** After this time the return is locked: it may be another user. */

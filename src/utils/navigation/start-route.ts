@@ -16,6 +16,12 @@ export const clearRouting = (): void => storage.remove(ROUTING_AT_KEY)
 /** 0 if no routing runs. */
 export const routingSince = (): number => Number(storage.get(ROUTING_AT_KEY))
 
+/** Phones may end the app while the user is in the system settings. */
+export function saveRoute(url: PageUrl): void {
+  storage.set(RESTORE_URL_KEY, url)
+  storage.set(RESTORE_AT_KEY, String(Date.now()))
+}
+
 export function savedRoute(): PageUrl | '' {
   const isFresh = happenedWithin(RESTORE_TIME, Number(storage.get(RESTORE_AT_KEY)))
   return isFresh ? (String(storage.get(RESTORE_URL_KEY)) as PageUrl | '') : ''
