@@ -1,0 +1,37 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { pause } from '@/kit/pause'
+import { useUserStore } from '@/store/modules/user'
+import { open, runPages, service, tap } from '@/testing/pages'
+import AccountPage from './security.vue'
+
+const ACCOUNT = 'pages/user/settings/security'
+
+beforeAll(() => runPages({ [ACCOUNT]: AccountPage }, ['pages/launch/index']))
+afterEach(() => vi.useRealTimers())
+
+test('an account can be closed only after two questions and five seconds', async () => {
+  useUserStore().setToken('token')
+  await open(`/${ACCOUNT}`)
+  tap('注销账号')
+  await pause(400)
+  vi.useFakeTimers()
+  tap('继续注销')
+  await vi.advanceTimersByTimeAsync(4000)
+  tap('确认注销(1s)')
+  expect(service.calls).toEqual([])
+
+  await vi.advanceTimersByTimeAsync(1000)
+  tap('确认并注销')
+  await vi.advanceTimersByTimeAsync(100)
+  expect([service.calls, useUserStore().token]).toEqual([['close'], 'token'])
+
+  // The service had refused. Now it agrees.
+  service.answers = { close: {} }
+  tap('注销账号')
+  await vi.advanceTimersByTimeAsync(400)
+  tap('继续注销')
+  await vi.advanceTimersByTimeAsync(5000)
+  tap('确认并注销')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(useUserStore().token).toBe('')
+})
