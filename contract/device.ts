@@ -33,7 +33,7 @@ export interface UpdateCheckResponse {
   url?: string
   update_type?: UpdateType
   update_method?: UpdateMethod
-  /** Base64 of an ECDSA P-256 signature over the package's SHA-256. */
+  /** Base64 of the package's ECDSA signature with P-256 and SHA-256: the 64 bytes of r and s. */
   signature?: string
 }
 

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Plugin } from 'vite'
+import { updatePublicKey } from '../backend/records/secrets.ts'
 import { PLAYED_MAP_KEY } from '../contract/places.ts'
 
 /** Gives the app the address of the local services, so that one build runs on any port. */
@@ -13,6 +14,7 @@ export function servedSettings(backendPort = process.env.BACKEND_PORT ?? '5180')
     MAP_KEY: PLAYED_MAP_KEY,
     ANALYTICS_URL: `${web}/analytics`,
     WEB_HOST: web,
+    UPDATE_KEY: updatePublicKey,
   }
   const script = `<script>window.mivraSettings = ${JSON.stringify(settings)}</script>`
   const withSettings = (html: string) => html.replace('<head>', `<head>${script}`)

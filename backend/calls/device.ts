@@ -29,13 +29,17 @@ export const device: Handlers<DeviceCalls> = {
     token: signJwt({ sub: user.id, iat: now, exp: now + SPEECH_TOKEN_LIFE }, state.settings.token_secret),
   })),
 
-  'check/update': call({}, (_, { state, headers }) => ({
-    version: headers.get('app-version') ?? '',
-    content: '',
-    has_update: false,
-    url: '',
-    update_type: UPDATE_TYPE.UNKNOWN,
-    update_method: UPDATE_METHOD.UNKNOWN,
-    ...state.settings.update,
-  })),
+  'check/update': call({}, (_, { state, headers }) => {
+    const { update } = state.settings
+    const ownVersion = headers.get('app-version') ?? ''
+    return {
+      version: ownVersion,
+      content: '',
+      has_update: update !== undefined && update.version !== ownVersion,
+      url: '',
+      update_type: UPDATE_TYPE.UNKNOWN,
+      update_method: UPDATE_METHOD.UNKNOWN,
+      ...update,
+    }
+  }),
 }

@@ -2,9 +2,11 @@ import {
   createECDH,
   createHash,
   createHmac,
+  createPrivateKey,
   randomBytes,
   randomInt,
   scryptSync,
+  sign as signWithKey,
   timingSafeEqual,
 } from 'node:crypto'
 
@@ -30,6 +32,24 @@ export const keyPair = (privateKey: string) => {
 export function publicKey(privateKey: string, form: 'der' | 'bare'): string {
   const point = keyPair(privateKey).getPublicKey()
   return (form === 'der' ? Buffer.concat([DER_HEADER, point]) : point).toString('base64')
+}
+
+/** Signs played updates. Everybody can read it here, so only apps that a developer starts may trust it. */
+const updateKey = createHash('sha256').update('Mivra updates for development').digest('base64')
+export const updatePublicKey = publicKey(updateKey, 'der')
+
+export function signUpdate(content: Buffer): string {
+  const point = keyPair(updateKey).getPublicKey()
+  const part = (bytes: Buffer) => bytes.toString('base64url')
+  const jwk = {
+    kty: 'EC',
+    crv: 'P-256',
+    d: part(Buffer.from(updateKey, 'base64')),
+    x: part(point.subarray(1, 33)),
+    y: part(point.subarray(33)),
+  }
+  const key = createPrivateKey({ key: jwk, format: 'jwk' })
+  return signWithKey('sha256', content, { key, dsaEncoding: 'ieee-p1363' }).toString('base64')
 }
 
 /** Tokens are kept as their hashes only. */

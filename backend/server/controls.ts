@@ -30,6 +30,7 @@ import { newId, newSealingKey } from '../records/secrets'
 import { removeWithAll, type State } from '../records/state'
 import { seed as seeded, type SeedName } from '../seed'
 import type { Env } from './faults'
+import { signatureOf } from './sites/packages'
 
 const SESSION_CHANGES = [
   'expire',
@@ -183,8 +184,11 @@ const controlsByName: { [Name in keyof ControlRequests]: Control<ControlRequests
       update_method: maybe(oneOf(UPDATE_METHOD)),
       signature: maybe(text),
     },
-    (update, { state, webOrigin }) =>
-      state.configure({ update: { url: `${webOrigin}/packages/mivra-${update.version}.wgt`, ...update } }),
+    (update, { state, webOrigin }) => {
+      const name = `mivra-${update.version}.wgt`
+      const offer = { url: `${webOrigin}/packages/${name}`, signature: signatureOf(name) }
+      state.configure({ update: { ...offer, ...update } })
+    },
   ),
   notify: control(
     {
