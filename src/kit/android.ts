@@ -29,7 +29,7 @@ const notSupported = <A extends unknown[], R>(operation: string) =>
     throw new KitFailure(`${operation}:fail not supported`)
   })
 
-/** Features that only Android has. Not supported yet: the calendar's rows and the installation of packages. */
+/** Features that only Android has. Not supported yet: the calendar's rows. */
 export const android = {
   isAvailable: controlled('android.isAvailable', () => platform() === 'android'),
   /** Any number of files of any kind, as content addresses; none after a cancel. */
@@ -44,6 +44,4 @@ export const android = {
   insert: notSupported<[uri: string, row: Row], string>('insert'),
   /** Returns the number of deleted rows. */
   delete: notSupported<[uri: string, id: string], number>('delete'),
-  canInstallPackages: notSupported<[], boolean>('canInstallPackages'),
-  installPackage: notSupported<[path: string], void>('installPackage'),
 }

@@ -65,6 +65,20 @@ export async function sha256Hex(text: string): Promise<string> {
   return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
+/**
+ * Checks an ECDSA signature with P-256 and SHA-256. The public key is in its DER form, the signature 64 bytes; both as
+ * Base64. Throws if one of them isn't.
+ */
+export async function isSignedBy(
+  publicKey: string,
+  signature: string,
+  content: ArrayBuffer,
+): Promise<boolean> {
+  const algorithm = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' }
+  const key = await crypto.subtle.importKey('spki', fromBase64(publicKey), algorithm, false, ['verify'])
+  return crypto.subtle.verify(algorithm, key, fromBase64(signature), content)
+}
+
 export const utf8 = (text: string): Uint8Array<ArrayBuffer> => new TextEncoder().encode(text)
 
 export function toBase64(bytes: Uint8Array): string {

@@ -44,6 +44,7 @@ declare global {
 }
 
 const DEVICE_ID_KEY = 'mivra-device'
+const VERSION_KEY = 'mivra-version'
 
 const deviceNames = (brand: string, marketName: string, model: string) => ({
   deviceBrand: brand,
@@ -110,9 +111,14 @@ function safeAreaInsets(): SystemInfo['safeAreaInsets'] {
   return { top: inset('--safe-top'), right: 0, bottom: inset('--safe-bottom'), left: 0 }
 }
 
+/** For updates that are only simulated. */
+export const reportVersion = (version: string): void => localStorage.setItem(VERSION_KEY, version)
+const appVersion = () => (__STAND_INS__ && localStorage.getItem(VERSION_KEY)) || __APP_VERSION__
+
 export const info = controlled('system.info', (): SystemInfo => {
   const insets = safeAreaInsets()
-  const [major = 0, minor = 0, patch = 0] = __APP_VERSION__.split('.').map(Number)
+  const version = appVersion()
+  const [major = 0, minor = 0, patch = 0] = version.split('.').map(Number)
   return {
     windowWidth: innerWidth,
     windowHeight: innerHeight,
@@ -126,8 +132,8 @@ export const info = controlled('system.info', (): SystemInfo => {
     language: navigator.language,
     timezoneOffset: new Date().getTimezoneOffset(),
     deviceId: deviceId(),
-    appVersion: __APP_VERSION__,
-    appWgtVersion: __APP_VERSION__,
+    appVersion: version,
+    appWgtVersion: version,
     appVersionCode: major * 10_000 + minor * 100 + patch,
     ...device(),
   }

@@ -1,5 +1,6 @@
 import { standIn } from '../plugins'
 import { animation } from './animation'
+import { appInstaller } from './app-installer'
 import { biometricAuth } from './biometric-auth'
 import { carrierLogin } from './carrier-login'
 import { confirmDialog } from './confirm-dialog'
@@ -16,6 +17,7 @@ standIn('UniConfirmDialogModule', confirmDialog)
 
 // Simulated fingerprint, carrier, push …: left out of production builds, where a missing plugin is missing.
 if (__STAND_INS__) {
+  standIn('app-installer', appInstaller)
   standIn('biometric-auth', biometricAuth)
   standIn('Tencent-Login', carrierLogin)
   standIn('VarnelDeviceModule', deviceModule)

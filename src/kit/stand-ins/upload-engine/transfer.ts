@@ -1,3 +1,4 @@
+import { readBody } from '../../download'
 import type { TransferCredential } from './records'
 
 export class TransferFailure extends Error {
@@ -74,18 +75,7 @@ export async function receive(download: Transfer): Promise<Blob> {
     throw unreachable()
   })
   if (!response.ok) throw await failureOf(response.status, await response.blob())
-  const total = Number(response.headers.get('content-length'))
-  let received = 0
-  const progressStream = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
-    transform(chunk, controller) {
-      received += chunk.length
-      onProgress?.(received, total)
-      controller.enqueue(chunk)
-    },
-  })
-  const type = response.headers.get('content-type') ?? ''
-  const body = new Response(response.body?.pipeThrough(progressStream), { headers: { 'content-type': type } })
-  return body.blob().catch(() => {
+  return readBody(response, onProgress).catch(() => {
     throw unreachable()
   })
 }
