@@ -1,6 +1,7 @@
 import type { HomePage, MomentPage } from '@contract/moments'
 import type { SiteNotification } from '@contract/session'
 import type { Size } from '@/kit/media'
+import type { IgnoredVersion, PendingUpdate } from '@/utils/app-update/records'
 import type { ScopedCacheEntry } from '@/utils/cache-scope'
 import type { StoredSession } from '@/utils/logout-state'
 import type { ShareStoryData } from '@/utils/moment/share-story'
@@ -54,6 +55,9 @@ declare module '@/kit/storage' {
     /** Cached answers with their expiry time. */
     [profile: `varnelGetUserProfile_${string}`]: CachedAnswer
     [moments: `varnelListMoments_${string}`]: CachedAnswer
+
+    'varnel:update:pending': PendingUpdate
+    'varnel:update:ignored': IgnoredVersion
 
     /** Data that one page leaves for the next. */
     SHARE_STORY_DATA: ShareStoryData
