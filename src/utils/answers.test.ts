@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { flag, listOf, number, optional, record, text } from './answers'
+import { flag, listOf, number, optional, record, text, time } from './answers'
 
 const readStory = record({
   id: text,
@@ -26,3 +26,15 @@ test.each([
   expect(readStory(answer)).toEqual(expected)
   expect(readStory(expected)).toEqual(expected)
 })
+
+const instant = 1_700_000_000
+test.each([
+  [instant, instant],
+  [String(instant), instant],
+  [instant * 1000, instant],
+  [9_999_999_999, 9_999_999_999],
+  [-instant, -instant],
+  ['2026-03-17 10:00:00', new Date(2026, 2, 17, 10).getTime() / 1000],
+  ['', 0],
+  ['someday', 0],
+])('the time %j is read as %j', (answer, seconds) => expect(time(answer)).toBe(seconds))

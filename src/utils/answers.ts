@@ -1,14 +1,20 @@
+import dayjs from 'dayjs'
+
 /**
  * Reads what a service has answered, once, in the function that calls it. Afterwards texts are texts, numbers are
  * numbers and lists are lists, whatever was missing, null or written as another type; nobody needs a fallback again.
+ * What the app has stored is read the same way, because an older version may have written it.
  *
- *   const readTopic = record({ id: text, name: text, moment_count: number, is_follow: flag })
+ *   const readTopic = record({ id: text, name: text, moment_count: number } satisfies FieldsOf<Wire.Topic>)
  *   export type Topic = ReturnType<typeof readTopic>
  *
- *   const [error, data] = await call('topics', query, { isShowToast: false })
- *   return data && { items: listOf(readTopic)(data.topics), next: data.next_cursor }
+ *   export const fetchTopics = (request: TopicsRequest, options: CallOptions) =>
+ *     call('topics', request, options, record({ topics: listOf(readTopic), next_cursor: text }))
  */
 export type Reader<T> = (value: unknown) => T
+
+/** Makes the compiler find misspelled names. */
+export type FieldsOf<Answer> = { [Name in keyof Answer]?: Reader<unknown> }
 
 export const text: Reader<string> = (value) =>
   typeof value === 'string' ? value : typeof value === 'number' ? String(value) : ''
@@ -17,6 +23,16 @@ export const text: Reader<string> = (value) =>
 export const number: Reader<number> = (value) => Number(value) || 0
 
 export const flag: Reader<boolean> = (value) => value === true
+
+/** Smaller times are in seconds, others in milliseconds. */
+const MILLISECONDS_FROM = 10_000_000_000
+
+/** Seconds since 1970, from seconds, milliseconds or a date in local time; 0 for what is none of them. */
+export const time: Reader<number> = (value) => {
+  const given = number(value)
+  if (given) return Math.abs(given) < MILLISECONDS_FROM ? given : given / 1000
+  return (typeof value === 'string' && dayjs(value).unix()) || 0
+}
 
 /** For a field whose absence means something. */
 export const optional =
@@ -30,12 +46,11 @@ export const listOf =
     Array.isArray(value) ? value.filter((item) => item !== null && item !== undefined).map(read) : []
 
 /** Fields that are not named stay in the record as they came, for services that want them back. */
-export const record =
-  <Fields extends Record<string, Reader<unknown>>>(
-    fields: Fields,
-  ): Reader<{ [Name in keyof Fields]: ReturnType<Fields[Name]> }> =>
-  (value) => {
-    const given = (typeof value === 'object' && value !== null ? value : {}) as Record<string, unknown>
-    const read = Object.entries(fields).map(([name, readField]) => [name, readField(given[name])])
-    return { ...given, ...Object.fromEntries(read) }
+export const record = <Fields extends Record<string, Reader<unknown>>>(fields: Fields) => {
+  const readers = Object.entries(fields)
+  return (value?: unknown): { [Name in keyof Fields]: ReturnType<Fields[Name]> } => {
+    const read: Record<string, unknown> = typeof value === 'object' ? { ...value } : {}
+    for (const [name, readField] of readers) read[name] = readField(read[name])
+    return read as { [Name in keyof Fields]: ReturnType<Fields[Name]> }
   }
+}

@@ -9,7 +9,7 @@ export { refreshTokenAcrossEngines } from './refresh'
 export type * from './options'
 
 type BackendUrl<P extends Path> = `${typeof API_PREFIX}${P}`
-type CallOptions = Omit<RequestOptions, 'url' | 'data'> & { isShowToast: boolean }
+export type CallOptions = Omit<RequestOptions, 'url' | 'data'> & { isShowToast: boolean }
 
 let count = 0
 const createOrigin = () => ({ session: requireConfig().getSession(), order: ++count })
@@ -21,13 +21,17 @@ const createOrigin = () => ({ session: requireConfig().getSession(), order: ++co
  * `isShowToast` has no default, so that nobody forgets it. True: the user tapped for this call and the page itself
  * wouldn't show the error. False: all other calls (at the start, after a return, by a timer, or where the list or
  * page shows the error), because a toast covers the screen and takes the next tap.
+ *
+ * `read` turns the answer into the app's own record: see `utils/answers.ts`.
  */
-export function call<P extends Path>(
+export async function call<P extends Path, Data = AnswerOf<P>>(
   path: P,
   data: object extends RequestOf<P> ? RequestOf<P> | undefined : RequestOf<P>,
   options: CallOptions,
-): Promise<RequestResult<AnswerOf<P>>> {
-  return request<AnswerOf<P>>({ ...options, url: `${API_PREFIX}${path}`, data })
+  read = (answer: AnswerOf<P>) => answer as unknown as Data,
+): Promise<RequestResult<Data>> {
+  const [error, answer] = await request<AnswerOf<P>>({ ...options, url: `${API_PREFIX}${path}`, data })
+  return [error, answer && read(answer)]
 }
 
 /** All calls go through here. Returns [error, data]. Never throws, except before `setupRequest()`. */
