@@ -1,11 +1,10 @@
-import type { SiteNotification } from '@contract/session'
 import type { Ref } from 'vue'
 import { bus } from '@/kit/bus'
 import { pageList } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { guardedNavigateTo } from '@/utils/navigation'
-import { call } from '@/utils/request'
+import { requestSiteNotifications, type SiteNotification } from '@/utils/site-notification'
 
 const FIRST_DELAY = 1000
 const NEXT_DELAY = 400
@@ -20,9 +19,9 @@ export function useSiteNotifications(isLocked: Ref<boolean>) {
   async function fetchSiteNotifications(): Promise<void> {
     if (!user.token || isFetched) return
     isFetched = true
-    const [, answer] = await call('site_notifications', {}, { isShowToast: false })
-    if (!answer?.notifications?.length || !isFetched) return
-    queue.push(...answer.notifications)
+    const [, notifications] = await requestSiteNotifications()
+    if (!notifications?.length || !isFetched) return
+    queue.push(...notifications)
     if (!isShowing) setTimeout(showFirst, FIRST_DELAY)
   }
 

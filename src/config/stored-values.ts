@@ -1,11 +1,11 @@
-import type { HomePage, MomentPage } from '@contract/moments'
-import type { SiteNotification } from '@contract/session'
 import type { Size } from '@/kit/media'
 import type { IgnoredVersion, PendingUpdate } from '@/utils/app-update/records'
 import type { ScopedCacheEntry } from '@/utils/cache-scope'
 import type { StoredSession } from '@/utils/logout-state'
+import type { HomePage, MomentPage } from '@/utils/moment/records'
 import type { ShareStoryData } from '@/utils/moment/share-story'
 import type { StartupAuthMethod } from '@/utils/session/startup-password'
+import type { SiteNotification } from '@/utils/site-notification'
 import type { StoryDetailCacheEntry } from '@/utils/storyFeedMoment'
 
 /** `storedAt` is missing in entries of older versions. */

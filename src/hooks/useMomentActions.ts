@@ -1,12 +1,11 @@
-import type { Moment } from '@contract/moments'
-import type { Topic } from '@contract/topics'
 import { computed, ref, shallowRef } from 'vue'
 import { bus } from '@/kit/bus'
 import { useUserStore } from '@/store/modules/user'
-import { isChangeSaved } from '@/utils/moment'
+import { isChangeSaved, updateMomentFeatured, updateMomentPublic } from '@/utils/moment/calls'
+import { type Moment, readMoment } from '@/utils/moment/records'
 import { optimisticUpdate } from '@/utils/optimistic-update'
-import { call } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
+import type { Topic } from '@/utils/topic'
 
 interface PageActions {
   /** Changes the moment everywhere on the page. */
@@ -23,7 +22,7 @@ type Action = [text: string, act: () => unknown]
 export function useMomentActions(page: PageActions) {
   const user = useUserStore()
   /** The moment of the open menu. */
-  const currentItem = shallowRef<Moment>({})
+  const currentItem = shallowRef(readMoment())
   const actions = shallowRef<Action[]>([])
   const showActionSheet = ref(false)
   const showPublishModal = ref(false)
@@ -49,7 +48,7 @@ export function useMomentActions(page: PageActions) {
   /** Shows a change of the current moment before the service has answered. */
   async function change(newValues: Partial<Moment>, ask: (id: string) => Promise<boolean>): Promise<boolean> {
     const moment = currentItem.value
-    const id = moment.id!
+    const { id } = moment
     const oldValues = Object.fromEntries(
       Object.keys(newValues).map((field) => [field, moment[field as keyof Moment]]),
     )
@@ -77,7 +76,7 @@ export function useMomentActions(page: PageActions) {
     if (!isDone) return
     showPublishModal.value = false
     const moment = currentItem.value
-    bus.emit('storyFeedMomentPatched', { action: 'create', id: moment.id!, moment, targets: ['all'] })
+    bus.emit('storyFeedMomentPatched', { action: 'create', id: moment.id, moment, targets: ['all'] })
   }
 
   return {
@@ -94,8 +93,8 @@ export function useMomentActions(page: PageActions) {
 /** Returns whether the change was saved; shows a toast. */
 export async function handlePublishTopics(id: string, is_public: boolean, topics: Topic[]): Promise<boolean> {
   toastHelper.showLoading(is_public ? '发布中...' : '修改中...')
-  const topic_ids = topics.flatMap((topic) => topic.id || [])
-  const answer = await call('moment/is_public/update', { id, is_public, topic_ids }, { isShowToast: true })
+  const topicIds = topics.map((topic) => topic.id)
+  const answer = await updateMomentPublic(id, is_public, topicIds)
   const isDone = await isChangeSaved(answer, id, (moment) => moment?.is_public === is_public)
   return showResult(isDone, is_public ? '已发布到故事圈' : '已标记为私密')
 }
@@ -103,7 +102,7 @@ export async function handlePublishTopics(id: string, is_public: boolean, topics
 /** Sets or removes the featured mark. Returns whether it was saved; shows a toast. */
 export async function markAsFeatured(id: string, is_featured: boolean): Promise<boolean> {
   toastHelper.showLoading('处理中...', false)
-  const answer = await call('moment/is_featured/update', { id, is_featured }, { isShowToast: true })
+  const answer = await updateMomentFeatured(id, is_featured)
   const isDone = await isChangeSaved(answer, id, (moment) => moment?.is_featured === is_featured)
   return showResult(isDone, is_featured ? '已设为精华' : '已取消精华标记')
 }

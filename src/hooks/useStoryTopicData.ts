@@ -1,12 +1,14 @@
-import { type Moment, MOMENT_BIZ } from '@contract/moments'
-import { type Topic, TOPIC_BIZ, TOPIC_ORDER_BY, type TopicBiz, type TopicOrderBy } from '@contract/topics'
+import { MOMENT_BIZ } from '@contract/moments'
+import { TOPIC_BIZ, TOPIC_ORDER_BY, type TopicOrderBy } from '@contract/topics'
 import { shallowRef } from 'vue'
 import { bus } from '@/kit/bus'
 import { pageState } from '@/kit/pages'
+import { fetchMoments } from '@/utils/moment/calls'
+import type { Moment } from '@/utils/moment/records'
 import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
 import { optimisticUpdate } from '@/utils/optimistic-update'
-import { call } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
+import { fetchTopics, followTopic, type Topic } from '@/utils/topic'
 import { usePagedList } from './list/usePagedList'
 
 declare module '@/kit/bus' {
@@ -22,7 +24,7 @@ function useAllTopics() {
     query: () => filter,
     async fetch({ cursor, query, signal }) {
       const request = { ...query, limit: '20', cursor }
-      const [, data] = await call('topics', request, { signal, isShowToast: false })
+      const [, data] = await fetchTopics(request, { signal, isShowToast: false })
       return data && { items: data.topics, next: data.next_cursor }
     },
   })
@@ -39,7 +41,7 @@ function useTopicMoments() {
   const list = usePagedList<Moment>({
     async fetch({ cursor, signal }) {
       const request = { topic_id, biz: MOMENT_BIZ.COMMUNITY, limit: '10', cursor }
-      const [, data] = await call('moments', request, { signal, isShowToast: false })
+      const [, data] = await fetchMoments(request, { signal, isShowToast: false })
       if (data) return { items: data.moments, next: data.next_cursor }
       // A further page that fails ends the list until the next refresh.
       return cursor ? {} : undefined
@@ -68,33 +70,29 @@ export function useStoryTopicData() {
   const { hotTopicList, followedTopicList, followedTopicIds, allTopics } = lists
   const topicMoments = useTopicMoments()
 
-  async function fetchTopics(biz: TopicBiz, limit: string): Promise<Topic[] | undefined> {
-    const [, data] = await call('topics', { biz, limit }, { isShowToast: true })
-    return data && (data.topics ?? [])
-  }
-
   async function fetchHotTopics(): Promise<void> {
-    hotTopicList.value = (await fetchTopics(TOPIC_BIZ.HOT, '3')) ?? hotTopicList.value
+    const [, data] = await fetchTopics({ biz: TOPIC_BIZ.HOT, limit: '3' }, { isShowToast: true })
+    if (data) hotTopicList.value = data.topics
   }
 
   async function fetchFollowedTopics(): Promise<void> {
-    const topics = await fetchTopics(TOPIC_BIZ.FOLLOW, '20')
-    if (!topics) return
-    followedTopicList.value = topics
-    followedTopicIds.value = topics.flatMap(({ id }) => id || [])
+    const [, data] = await fetchTopics({ biz: TOPIC_BIZ.FOLLOW, limit: '20' }, { isShowToast: true })
+    if (!data) return
+    followedTopicList.value = data.topics
+    followedTopicIds.value = data.topics.map(({ id }) => id)
   }
 
   /** Searches only the loaded topics. */
   function filterTopics(keyword: string): Topic[] {
     const wanted = keyword.toLowerCase()
-    const isMatch = (text = '') => text.toLowerCase().includes(wanted)
+    const isMatch = (text: string) => text.toLowerCase().includes(wanted)
     return allTopics.items.value.filter(({ name, desc }) => !wanted || isMatch(name) || isMatch(desc))
   }
 
   function showFollowed(topicId: string, is_follow: boolean): void {
     const others = followedTopicIds.value.filter((id) => id !== topicId)
     followedTopicIds.value = is_follow ? [...others, topicId] : others
-    const marked = (topics: Topic[] = []) =>
+    const marked = (topics: Topic[]) =>
       topics.map((topic) => (topic.id === topicId ? { ...topic, is_follow } : topic))
     for (const list of [hotTopicList, followedTopicList]) list.value = marked(list.value)
     allTopics.change(marked)
@@ -107,8 +105,7 @@ export function useStoryTopicData() {
     const isDone = await optimisticUpdate(
       `topic ${topicId}`,
       (isOn) => showFollowed(topicId, isOn === isFollowed),
-      async () =>
-        !(await call('topic/follow', { id: topicId, is_follow: isFollowed }, { isShowToast: true }))[0],
+      async () => !(await followTopic(topicId, isFollowed))[0],
     )
     if (isDone) bus.emit('topicFollowChanged', { topicId, isFollowed })
     else if (isDone === false) toastHelper.showToast({ title: '操作失败' })
@@ -134,6 +131,6 @@ export function useStoryTopicData() {
 
 export function openTopicPage(topic: Topic): void {
   if (!topic.id) return
-  const query = { topicId: topic.id, isFollowed: topic.is_follow === true, topic: JSON.stringify(topic) }
+  const query = { topicId: topic.id, isFollowed: topic.is_follow, topic: JSON.stringify(topic) }
   guardedNavigateTo({ url: pageUrl('pages/story-topic-list/index', query) })
 }

@@ -51,8 +51,8 @@ export function readScopedCache<K extends ScopedKey>(key: K, userId: string): Da
 export function writeScopedCache<K extends ScopedKey>(key: K, userId: string, data?: DataOf<K>): void {
   if (!userId || !data) return
   const scope = buildCacheScope(userId)
-  const entry = { data, timestamp: Date.now(), userId, scope } as StoredValues[K]
-  runAndLog(() => storage.set(key, entry), log.error, 'not written:', key)
+  const entry: ScopedCacheEntry<DataOf<K>> = { data, timestamp: Date.now(), userId, scope }
+  runAndLog(() => storage.set(key, entry as StoredValues[K]), log.error, 'not written:', key)
 }
 
 export function clearCacheByPrefix(prefix: string): void {

@@ -1,4 +1,4 @@
-import type { HomePage, Moment, MomentPage } from '@contract/moments'
+import { optional } from './answers'
 import {
   buildCacheScope,
   changeCachesByPrefix,
@@ -6,6 +6,7 @@ import {
   readScopedCache,
   writeScopedCache,
 } from './cache-scope'
+import { type HomePage, type Moment, type MomentPage, readHomePage, readMomentPage } from './moment/records'
 
 /** Caches for the moment tab, shown until the first answer arrives. */
 interface ListPart {
@@ -19,13 +20,13 @@ const listKey = (userId: string, { tagId, cursor }: ListPart) =>
   `${listPrefix(userId)}${tagId || 'all'}:${cursor || 'first'}` as const
 
 export const readHomePageCache = (userId: string): HomePage | undefined =>
-  readScopedCache(homeKey(userId), userId)
+  optional(readHomePage)(readScopedCache(homeKey(userId), userId))
 
 export const writeHomePageCache = (userId: string, page: HomePage | undefined): void =>
   writeScopedCache(homeKey(userId), userId, page)
 
 export const readHomeMomentListCache = (userId: string, part: ListPart = {}): MomentPage | undefined =>
-  readScopedCache(listKey(userId, part), userId)
+  optional(readMomentPage)(readScopedCache(listKey(userId, part), userId))
 
 /** A new first page deletes the cached next pages. */
 export function writeHomeMomentListCache(
@@ -40,5 +41,8 @@ export function writeHomeMomentListCache(
 /** Changes the moments in all cached pages of a user. */
 export function changeHomeMomentListCaches(userId: string, change: (moments: Moment[]) => Moment[]): void {
   if (!userId) return
-  changeCachesByPrefix(listPrefix(userId), (page) => ({ ...page, moments: change(page.moments ?? []) }))
+  changeCachesByPrefix(listPrefix(userId), (stored) => {
+    const page = readMomentPage(stored)
+    return { ...page, moments: change(page.moments) }
+  })
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { storage } from '@/kit/storage'
+import { readMoment } from './moment/records'
 import {
   getCachedMediaSize,
   readStoryDetailCache,
@@ -10,7 +11,7 @@ import {
 
 const DETAIL = { source: 'detail', persist: true } as const
 const WEEK = 7 * 24 * 60 * 60 * 1000
-const story = (id: string) => ({ id, title: `story ${id}`, like_count: 3, is_like: true })
+const story = (id: string) => readMoment({ id, title: `story ${id}`, like_count: 3, is_like: true })
 const signIn = (id: string) => storage.set('user', { token: 't', userInfo: { id } })
 
 beforeEach(() => {
@@ -26,7 +27,8 @@ test('a list entry is returned only if allowed, and never replaces the answer of
   writeStoryDetailCache(story('a'), DETAIL)
   writeStoryDetailCache({ ...story(' a '), title: 'from a list' })
   expect(readStoryDetailCache('a', { allowPrefetch: true })?.title).toBe('from a list')
-  expect(readStoryDetailCache('a')).toEqual({ id: 'a', title: 'story a' })
+  expect(readStoryDetailCache('a')?.title).toBe('story a')
+  expect(readStoryDetailCache('a')).not.toHaveProperty('like_count')
   removeStoryDetailCache('a')
   expect(readStoryDetailCache('a', { allowPrefetch: true })).toBeUndefined()
 })
@@ -57,7 +59,7 @@ test.each([
 
 test('the size of a video is read from its record, whatever the fields are called', () => {
   const video = { url: 'https://s/v.mp4', width: 0, cover_width: '720', cover_height: 1280 }
-  writeStoryDetailCache({ id: 'c', media: { videos: [video] } })
+  writeStoryDetailCache(readMoment({ id: 'c', media: { videos: [video] } }))
   const cover = 'https://s/v.mp4?x-tos-process=video/snapshot,t_1000,f_jpg'
   expect(getCachedMediaSize(cover)).toEqual({ width: 720, height: 1280 })
 })

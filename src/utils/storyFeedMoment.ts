@@ -1,4 +1,3 @@
-import type { Author, Moment } from '@contract/moments'
 import { bus } from '@/kit/bus'
 import { copyOf } from '@/kit/copy'
 import { runAndLog } from '@/kit/errors'
@@ -7,6 +6,8 @@ import type { Size } from '@/kit/media'
 import { storage } from '@/kit/storage'
 import { buildCacheScope } from './cache-scope'
 import { coverOf, originalAddress } from './moment/media-address'
+import { type Moment, readMoment } from './moment/records'
+import type { Author } from './people'
 import { happenedWithin } from './time-window'
 
 /** A change of a story that the feeds apply without loading again. */
@@ -37,7 +38,7 @@ const SNAPSHOT_FIELDS = [
 
 export interface StoryDetailSnapshot extends Pick<Moment, (typeof SNAPSHOT_FIELDS)[number]> {
   id: string
-  user?: Pick<Author, 'id' | 'username' | 'avatar' | 'gender' | 'display_profiles'>
+  user: Pick<Author, 'id' | 'username' | 'avatar' | 'gender' | 'display_profiles'>
 }
 
 /** `prefetch`: written by a list before it opens the story. `detail`: the service's answer for the story. */
@@ -57,20 +58,18 @@ const log = logger('[StoryCache]')
 const memoryCache = new Map<string, { data: StoryDetailSnapshot; source: Source }>()
 bus.on('user:session-ended', () => memoryCache.clear())
 
-const idOf = (id: unknown): string => String(id ?? '').trim()
 const keyOf = (id: string) => `${PREFIX}${buildCacheScope()}:${id}` as const
 
 export function normalizeStoryFeedMoment(moment: Moment): StoryDetailSnapshot | undefined {
-  const id = idOf(moment.id)
+  const id = moment.id.trim()
   if (!id) return undefined
   rememberVideoSize(moment)
-  const fields = Object.fromEntries(SNAPSHOT_FIELDS.map((field) => [field, moment[field]]))
-  const { id: authorId, username, avatar, gender, display_profiles = [] } = moment.user ?? {}
-  const author = {
-    ...{ id: authorId, username, avatar, gender },
-    display_profiles: display_profiles.flatMap(({ display_text }) => (display_text ? { display_text } : [])),
-  }
-  return copyOf({ ...fields, id, ...(moment.user && { user: author }) })
+  const fields = Object.fromEntries(
+    SNAPSHOT_FIELDS.map((field) => [field, moment[field]]),
+  ) as unknown as StoryDetailSnapshot
+  const { id: authorId, username, avatar, gender, display_profiles } = moment.user
+  const user = { id: authorId, username, avatar, gender, display_profiles }
+  return copyOf({ ...fields, id, user })
 }
 
 /** Only a `detail` can be persisted, for a week. */
@@ -92,16 +91,16 @@ export function readStoryDetailCache(
   id: string,
   { allowPrefetch = false } = {},
 ): StoryDetailSnapshot | undefined {
-  const key = keyOf(idOf(id))
+  const key = keyOf(id.trim())
   const known = memoryCache.get(key)
   if (known && (allowPrefetch || known.source === 'detail')) return known.data
-  const data = runAndLog(() => readStored(key, idOf(id)), log.error, 'not read:', key)
+  const data = runAndLog(() => readStored(key, id.trim()), log.error, 'not read:', key)
   if (data) memoryCache.set(key, { data, source: 'detail' })
   return data
 }
 
 export function removeStoryDetailCache(id: string): void {
-  const key = keyOf(idOf(id))
+  const key = keyOf(id.trim())
   memoryCache.delete(key)
   runAndLog(() => storage.remove(key), log.error, 'not removed:', key)
 }
@@ -109,7 +108,8 @@ export function removeStoryDetailCache(id: string): void {
 function readStored(key: ReturnType<typeof keyOf>, id: string): StoryDetailSnapshot | undefined {
   const entry = storage.get(key)
   if (!entry || entry.data?.id !== id) return undefined
-  if (entry.source === 'detail' && entry.scope === buildCacheScope() && !isExpired(entry)) return entry.data
+  if (entry.source === 'detail' && entry.scope === buildCacheScope() && !isExpired(entry))
+    return normalizeStoryFeedMoment(readMoment(entry.data))
   storage.remove(key)
   return undefined
 }
@@ -138,7 +138,7 @@ bus.on('user:session-ended', () => {
 })
 
 /** Remembers image sizes, so that space is reserved before loading. In pixels. */
-export function setCachedMediaSize(address: string, width = 0, height = 0): void {
+export function setCachedMediaSize(address: string, width: number, height: number): void {
   const key = originalAddress(address)
   const known = mediaSizes.get(key)
   if (!key || !width || !height || (known?.width === width && known.height === height)) return
@@ -150,13 +150,8 @@ export const getCachedMediaSize = (address: string): Size | undefined =>
   mediaSizes.get(originalAddress(address))
 
 function rememberVideoSize({ media }: Moment): void {
-  const [video] = media?.videos ?? []
-  if (!video) return
-  const first = (side: 'width' | 'height') =>
-    ([side, `video_${side}`, `cover_${side}`, `poster_${side}`] as const)
-      .map((field) => Number(video[field]))
-      .find((length) => length > 0)
-  setCachedMediaSize(coverOf(video), first('width'), first('height'))
+  const [video] = media.videos
+  if (video) setCachedMediaSize(coverOf(video), video.width, video.height)
 }
 
 const ENTITIES: Record<string, string> = {
@@ -167,7 +162,7 @@ const decodeEntities = (text: string): string =>
   text.replace(/&(?:nbsp|amp|lt|gt|quot|#39);/g, (entity) => ENTITIES[entity]!)
 
 /** Removes HTML from a text. Returns one line unless `keepBreaks` is set. */
-export function htmlToPlainText(html = '', keepBreaks = false): string {
+export function htmlToPlainText(html: string, keepBreaks = false): string {
   const breaks = keepBreaks ? /<br\s*\/?>|<\/(?:p|div)>/gi : /(?!)/g
   const text = html
     .replace(/<video\b[^>]*>.*?<\/video>|<(?:img|source)\b[^>]*>/gis, ' ')

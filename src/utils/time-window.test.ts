@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { storage } from '@/kit/storage'
 import { readHomePageCache, writeHomePageCache } from './home-page-cache'
 import { isLogoutRestartGuardActive, markLogoutRestartGuard } from './logout-state'
+import { readHomePage, readMoment } from './moment/records'
 import { savedRoute } from './navigation/start-route'
 import { storageCache } from './performance'
 import { readStoryDetailCache, writeStoryDetailCache } from './storyFeedMoment'
@@ -15,9 +16,9 @@ afterEach(() => {
 const CACHED_ANSWER = 'varnelListMoments_'
 
 function writeStory() {
-  writeStoryDetailCache({ id: 'a' }, { source: 'detail', persist: true })
+  writeStoryDetailCache(readMoment({ id: 'a' }), { source: 'detail', persist: true })
   // A list entry replaces the copy in memory, so that the stored one is read.
-  writeStoryDetailCache({ id: 'a' })
+  writeStoryDetailCache(readMoment({ id: 'a' }))
 }
 
 function saveRoute() {
@@ -26,7 +27,7 @@ function saveRoute() {
 }
 
 test.each<[name: string, write: () => void, read: () => unknown]>([
-  ['the home page', () => writeHomePageCache('42', { moments: [] }), () => readHomePageCache('42')],
+  ['the home page', () => writeHomePageCache('42', readHomePage({})), () => readHomePageCache('42')],
   ['a story', writeStory, () => readStoryDetailCache('a')],
   [
     'a cached answer',

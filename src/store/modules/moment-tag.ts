@@ -1,7 +1,7 @@
-import type { MomentTag } from '@contract/moments'
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { bus } from '@/kit/bus'
+import type { MomentTag } from '@/utils/moment/records'
 
 /** The user's tags, in the order of the service. The first one stands for all moments. */
 export const useMomentTagStore = defineStore('momentTag', () => {

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { bus } from '@/kit/bus'
+import { number } from '@/utils/answers'
 import { call } from '@/utils/request'
 
 /** Number of unread replies. */
@@ -10,7 +11,7 @@ export const useNotificationStore = defineStore('notification', () => {
   async function fetchUnreadCount() {
     const answer = await call('moment/notifications/unread/count', {}, { isShowToast: false })
     const [, data] = answer
-    if (data) unreadCount.value = Number(data.unread_count) || 0
+    if (data) unreadCount.value = number(data.unread_count)
     return answer
   }
 

@@ -1,14 +1,14 @@
-import type { MomentMedia, MomentVideo } from '@contract/moments'
+import type { MomentMedia, MomentVideo } from './records'
 
 /** Parameter that makes the object storage convert a picture or video. */
 const PROCESS = 'x-tos-process='
 const AUTO_ORIENT = 'auto-orient,1'
 
 /** Removes blanks and quotes that some sources add around an address. */
-export const cleanAddress = (address = ''): string => address.replace(/^[\s'"`]+|[\s'"`]+$/g, '')
+export const cleanAddress = (address: string): string => address.replace(/^[\s'"`]+|[\s'"`]+$/g, '')
 
 /** The address of the stored object, without conversion. */
-export const originalAddress = (address = ''): string =>
+export const originalAddress = (address: string): string =>
   cleanAddress(address)
     .replace(/[?&]?x-tos-process=.*$/, '')
     .trim()
@@ -31,7 +31,7 @@ export function pictureOfSize(address: string, longerSide: number): string {
 }
 
 /** A picture of the video after one second; '' if the video isn't on the web. */
-export function buildVideoSnapshotUrl(address = ''): string {
+export function buildVideoSnapshotUrl(address: string): string {
   const stored = address.trim()
   if (!/^https?:\/\//.test(stored)) return ''
   return /[?&]x-tos-process=video\/snapshot/i.test(stored)
@@ -39,9 +39,9 @@ export function buildVideoSnapshotUrl(address = ''): string {
     : withProcess(stored, 'video/snapshot,t_1000,f_jpg')
 }
 
-export const coverOf = ({ cover_url, url }: MomentVideo): string =>
+export const coverOf = ({ cover_url, url }: Pick<MomentVideo, 'cover_url' | 'url'>): string =>
   cleanAddress(cover_url) || buildVideoSnapshotUrl(cleanAddress(url))
 
 /** All pictures of a moment, with the covers of its videos. */
-export const picturesOf = ({ image_urls = [], videos = [] }: MomentMedia = {}): string[] =>
+export const picturesOf = ({ image_urls, videos }: MomentMedia): string[] =>
   [...image_urls, ...videos.map(coverOf)].filter(Boolean)

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
-import { formatCount, formatMomentDateTime, getInitialHasMedia, plainContent } from './'
+import { formatCount, getInitialHasMedia, plainContent } from './'
 import { buildVideoSnapshotUrl, pictureOfSize, uprightPicture } from './media-address'
+import { readMoment } from './records'
 import { buildShareStoryData } from './share-story'
 
 test.each([
-  ['abc', '0'],
   [-5, '0'],
-  [undefined, '0'],
+  [0, '0'],
   [999, '999'],
   [1000, '1k'],
-  ['1200', '1.2k'],
+  [1200, '1.2k'],
   [1050, '1.1k'],
   [1250, '1.3k'],
   [1950, '1.9k'],
@@ -22,17 +22,6 @@ test.each([
   [125_000, '13w'],
   [1_234_567, '123w'],
 ])('a count of %j reads %s', (count, text) => expect(formatCount(count)).toBe(text))
-
-const instant = formatMomentDateTime(1_700_000_000)
-test.each([
-  ['1700000000', instant],
-  [1_700_000_000_000, instant],
-  ['2026-03-17 10:00:00', '2026.03.17 10:00'],
-  [9_999_999_999, formatMomentDateTime('9999999999000')],
-  [0, ''],
-  ['', ''],
-  ['someday', ''],
-])('the time %j reads "%s"', (time, text) => expect(formatMomentDateTime(time)).toBe(text))
 
 test.each([
   ['a < b <i>c</i>\n\n&lt;d&gt;', true, false, 'a < b <i>c</i> &lt;d&gt;'],
@@ -66,9 +55,9 @@ test.each([
 
 test('for an old moment its media decide how the editor opens', () => {
   const media = { image_urls: ['a'] }
-  expect(getInitialHasMedia({ init_has_media: false, media })).toBe(false)
-  expect(getInitialHasMedia({ media: { videos: [{}] } })).toBe(true)
-  expect(getInitialHasMedia({ media: { image_urls: [], videos: [] } })).toBe(false)
+  expect(getInitialHasMedia(readMoment({ init_has_media: false, media }))).toBe(false)
+  expect(getInitialHasMedia(readMoment({ media: { videos: [{}] } }))).toBe(true)
+  expect(getInitialHasMedia(readMoment())).toBe(false)
 })
 
 test('a poster gets text and pictures, and no empty blocks', () => {

@@ -1,8 +1,8 @@
-import type { Moment } from '@contract/moments'
 import { storage } from '@/kit/storage'
 import { guardedNavigateTo } from '@/utils/navigation'
 import { formatMomentDateTime } from './'
 import { picturesOf } from './media-address'
+import type { Moment } from './records'
 
 type ShareBlock = { type: 'text'; value: string } | { type: 'image-grid'; value: string[] }
 
@@ -35,7 +35,7 @@ export function buildShareStoryData({
 }
 
 /** Opens the poster page with one of the user's moments. */
-export function shareOwnMoment({ title = '', created_at, content, media }: Moment): void {
+export function shareOwnMoment({ title, created_at, content, media }: Moment): void {
   const date = formatMomentDateTime(created_at)
   storage.set(KEY, buildShareStoryData({ title, date, text: content, images: picturesOf(media) }))
   guardedNavigateTo({ url: '/pages/home/components/storyFeed/ShareStory' })

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { type AspectMode, displaySize, outerCorners, type StoryMedia } from './layout'
 
-const photo: StoryMedia = {}
-const video: StoryMedia = { isVideo: true }
+const photo: StoryMedia = { url: 'a.jpg' }
+const video: StoryMedia = { url: 'a.mp4', isVideo: true }
 
 test.each<[string, number, number, StoryMedia, number, AspectMode, number, number]>([
   ['a wide photo', 4000, 3000, photo, 686, 'original', 686, 514],

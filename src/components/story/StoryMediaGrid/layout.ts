@@ -4,7 +4,7 @@ import type { Size } from '@/kit/media'
 export interface StoryMedia {
   type?: 'image' | 'video'
   isVideo?: boolean
-  url?: string
+  url: string
   poster?: string
   cover?: string
 }

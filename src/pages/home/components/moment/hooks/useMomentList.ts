@@ -1,4 +1,4 @@
-import { type HomePage, type Moment, MOMENT_BIZ, type MomentTag, PSEUDO_TAG } from '@contract/moments'
+import { MOMENT_BIZ, PSEUDO_TAG } from '@contract/moments'
 import { storeToRefs } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { distinct, type ListPage, usePagedList } from '@/hooks/list/usePagedList'
@@ -11,13 +11,13 @@ import {
   writeHomeMomentListCache,
   writeHomePageCache,
 } from '@/utils/home-page-cache'
-import { call } from '@/utils/request'
+import { fetchHomePage, fetchMoments, fetchMomentTags } from '@/utils/moment/calls'
+import type { HomePage, Moment, MomentPage, MomentTag } from '@/utils/moment/records'
 
 type Change = (moments: Moment[]) => Moment[]
 
 const PAGE_SIZE = 10
-const timeOf = ({ moment_time }: Moment) => Number(moment_time) || 0
-const newestFirst = (one: Moment, other: Moment) => timeOf(other) - timeOf(one)
+const newestFirst = (one: Moment, other: Moment) => other.moment_time - one.moment_time
 
 /** The user's moments with one tag, the user's tags, and the featured moments. */
 export function useMomentList() {
@@ -45,26 +45,26 @@ export function useMomentList() {
       const home = !cursor && isHome && (await fetchHome(signal))
       if (home) return home
       const request = { biz: MOMENT_BIZ.PERSONAL, cursor, tag_id: tagId, limit: String(PAGE_SIZE) }
-      const [, page] = await call('moments', request, { signal, isShowToast: false })
+      const [, page] = await fetchMoments(request, { signal, isShowToast: false })
       writeHomeMomentListCache(owner, page, { tagId, cursor })
       return pageOf(page)
     },
   })
 
-  const pageOf = (page: HomePage['personal_moments']): ListPage<Moment> | undefined =>
+  const pageOf = (page: MomentPage | undefined): ListPage<Moment> | undefined =>
     page && { items: page.moments, next: page.next_cursor }
 
   function showHome(home: HomePage | undefined): ListPage<Moment> | undefined {
     if (!home) return undefined
-    featuredMoments.value = home.featured_moments ?? home.moments ?? []
-    showTags(home.moment_tags ?? [])
-    return pageOf(home.personal_moments ?? {})
+    featuredMoments.value = home.featured_moments
+    showTags(home.moment_tags)
+    return pageOf(home.personal_moments)
   }
 
   let lastHomeCall = 0
   async function fetchHome(signal?: AbortSignal): Promise<ListPage<Moment> | undefined> {
     const [callNumber, owner] = [++lastHomeCall, userId.value]
-    const [, home] = await call('home_page', {}, { signal, isShowToast: false })
+    const [, home] = await fetchHomePage({ signal, isShowToast: false })
     if (!home || callNumber !== lastHomeCall) return pageOf(home?.personal_moments)
     writeHomePageCache(owner, home)
     writeHomeMomentListCache(owner, home.personal_moments)
@@ -78,8 +78,8 @@ export function useMomentList() {
   }
 
   async function fetchTags(): Promise<void> {
-    const [, data] = await call('moment/tags', { include_untag: false }, { isShowToast: false })
-    if (data?.tags) showTags(data.tags)
+    const [, newTags] = await fetchMomentTags()
+    if (newTags) showTags(newTags)
   }
 
   function chooseTag(id: string): void {
@@ -112,8 +112,8 @@ export function useMomentList() {
 
     changeHomeMomentListCaches(userId.value, apply)
     const home = readHomePageCache(userId.value)
-    const { moments = [], next_cursor } = home?.personal_moments ?? {}
     if (!home) return
+    const { moments, next_cursor } = home.personal_moments
     writeHomePageCache(userId.value, {
       ...home,
       featured_moments: featured,
@@ -132,7 +132,7 @@ export function useMomentList() {
   function put(moment: Moment): void {
     const isListed = list.items.value.some(({ id }) => id === moment.id)
     if (!isListed) list.change((moments) => [moment, ...moments])
-    replace(moment.id!, () => moment)
+    replace(moment.id, () => moment)
   }
 
   watch(

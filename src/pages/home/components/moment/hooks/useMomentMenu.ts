@@ -1,11 +1,11 @@
-import type { Moment } from '@contract/moments'
 import { ref } from 'vue'
 import { useMomentActions } from '@/hooks/useMomentActions'
 import { navigateTo } from '@/kit/pages'
-import { getInitialHasMedia, isChangeSaved, momentMediaToEditorMedia } from '@/utils/moment'
+import { getInitialHasMedia, momentMediaToEditorMedia } from '@/utils/moment'
+import { deleteMoment, isChangeSaved } from '@/utils/moment/calls'
+import type { Moment } from '@/utils/moment/records'
 import { shareOwnMoment } from '@/utils/moment/share-story'
 import { pageUrl } from '@/utils/navigation'
-import { call } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 import type { useMomentList } from './useMomentList'
 
@@ -37,13 +37,9 @@ export function useMomentMenu({ patch, remove, fetchHome }: ReturnType<typeof us
   }
 
   async function deleteCurrent(): Promise<void> {
-    const { id = '' } = menu.currentItem.value
+    const { id } = menu.currentItem.value
     toastHelper.showLoading('删除中...')
-    const isGone = await isChangeSaved(
-      await call('moment/delete', { id }, { isShowToast: true }),
-      id,
-      (moment) => !moment,
-    )
+    const isGone = await isChangeSaved(await deleteMoment(id), id, (moment) => !moment)
     toastHelper.hideLoading()
     if (!isGone) return
     toastHelper.showToast({ title: '删除成功', icon: 'success' })

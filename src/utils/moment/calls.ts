@@ -1,0 +1,58 @@
+import type { MomentsRequest } from '@contract/moments'
+import { flag, number, optional, record } from '../answers'
+import { call, type CallOptions, type RequestResult } from '../request'
+import { type Moment, readHomePage, readMoment, readMomentPage, readTags } from './records'
+
+export const fetchHomePage = (options: CallOptions) => call('home_page', {}, options, readHomePage)
+
+export const fetchMoments = (request: MomentsRequest, options: CallOptions) =>
+  call('moments', request, options, readMomentPage)
+
+/** Without a moment the call has failed, even if there is no error. */
+export const requestMomentDetail = (id: string, options: CallOptions) =>
+  call('moment', { id }, options, ({ moment }) => optional(readMoment)(moment))
+
+export const deleteMoment = (id: string) => call('moment/delete', { id }, { isShowToast: true })
+
+export const updateMomentFeatured = (id: string, is_featured: boolean) =>
+  call('moment/is_featured/update', { id, is_featured }, { isShowToast: true })
+
+export const updateMomentPublic = (id: string, is_public: boolean, topic_ids: string[] = []) =>
+  call('moment/is_public/update', { id, is_public, topic_ids }, { isShowToast: true })
+
+const readLike = record({ is_like: optional(flag), like_count: optional(number) })
+const readCollect = record({ is_collect: optional(flag), collect_count: optional(number) })
+
+export const likeMoment = (moment_id: string, is_like: boolean) =>
+  call('moment/like', { moment_id, is_like }, { isShowToast: true }, readLike)
+
+export const collectMoment = (moment_id: string, is_collect: boolean) =>
+  call('moment/collect', { moment_id, is_collect }, { isShowToast: true }, readCollect)
+
+/** With `include_untag` the list also has an entry for the moments without a tag. */
+export const fetchMomentTags = (include_untag = false) =>
+  call('moment/tags', { include_untag }, { isShowToast: false }, ({ tags }) => optional(readTags)(tags))
+
+/** With an id the tag is renamed. */
+export const saveMomentTag = (name: string, id?: string) =>
+  call('moment/tag/save', { id, name }, { isShowToast: true })
+
+export const deleteMomentTag = (id: string) => call('moment/tag/delete', { id }, { isShowToast: true })
+
+/** The page shows the error. */
+export const sortMomentTags = (tag_ids: string[]) =>
+  call('moment/tags/sort', { tag_ids }, { isShowToast: false })
+
+/**
+ * After an error, asks whether the change was saved: only the answer may be lost. `isChanged` gets undefined if the
+ * moment was deleted.
+ */
+export async function isChangeSaved(
+  [error]: RequestResult,
+  id: string,
+  isChanged: (moment?: Moment) => boolean,
+): Promise<boolean> {
+  if (!error) return true
+  const [refusal, moment] = await requestMomentDetail(id, { isShowToast: false })
+  return moment ? isChanged(moment) : refusal?.code === 404 && isChanged()
+}

@@ -1,0 +1,29 @@
+import type * as Wire from '@contract/moments'
+import type { DisplayProfile, RelationFlags } from '@contract/profile'
+import { type FieldsOf, flag, listOf, number, record, text } from './answers'
+import { call } from './request'
+
+/** How the user and the shown person stand to each other. */
+export const relationFlags = {
+  is_follow: flag,
+  is_fan: flag,
+  is_mutual: flag,
+} satisfies FieldsOf<RelationFlags>
+
+const readDisplayProfile = record({
+  display_type: number,
+  display_text: text,
+} satisfies FieldsOf<DisplayProfile>)
+
+/** What a person shows beside the name. Those without a text are left out. */
+export const readDisplayProfiles = (value: unknown) =>
+  listOf(readDisplayProfile)(value).filter(({ display_text }) => display_text)
+
+export const readAuthor = record({
+  ...{ id: text, username: text, avatar: text, phone: text, desc: text },
+  ...{ gender: number, is_real_name: flag, display_profiles: readDisplayProfiles },
+} satisfies FieldsOf<Wire.Author>)
+export type Author = ReturnType<typeof readAuthor>
+
+export const followUser = (follow_user_id: string, is_follow: boolean) =>
+  call('user/follow', { follow_user_id, is_follow }, { isShowToast: true })
