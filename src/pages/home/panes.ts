@@ -13,19 +13,18 @@ export interface Pane {
   getIsPrivateMode?: () => boolean
 }
 
-const files = import.meta.glob<Component>(['./components/*/index.vue', '../user/index.vue'], {
-  import: 'default',
-})
+type LoadComponent = () => Promise<{ default: Component }>
 
-/** The file of each tab, and the text shown while the file doesn't exist. */
-const PANES: Record<HomeTabKey, [file: string, text: string]> = {
-  moment: ['./components/moment/index.vue', '记下你的故事，让回忆不被淡忘'],
-  keyDay: ['./components/key-day-v3/index.vue', '重要的日子，不该被时间遗忘'],
-  story: ['./components/storyFeed/index.vue', '暂无动态～'],
-  user: ['../user/index.vue', '暂无内容'],
+const emptyPane =
+  (text: string): LoadComponent =>
+  async () => ({ default: () => h(EmptyMinimalState, { text }) })
+
+/** The content of each tab, loaded at its first visit. */
+const PANES: Record<HomeTabKey, LoadComponent> = {
+  moment: () => import('./components/moment/index.vue'),
+  keyDay: emptyPane('重要的日子，不该被时间遗忘'),
+  story: emptyPane('暂无动态～'),
+  user: emptyPane('暂无内容'),
 }
 
-export async function loadPane(tab: HomeTabKey): Promise<Component> {
-  const [file, text] = PANES[tab]
-  return (await files[file]?.()) ?? (() => h(EmptyMinimalState, { text }))
-}
+export const loadPane = async (tab: HomeTabKey): Promise<Component> => (await PANES[tab]()).default
