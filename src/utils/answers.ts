@@ -5,16 +5,16 @@ import dayjs from 'dayjs'
  * numbers and lists are lists, whatever was missing, null or written as another type; nobody needs a fallback again.
  * What the app has stored is read the same way, because an older version may have written it.
  *
- *   const readTopic = record({ id: text, name: text, moment_count: number } satisfies FieldsOf<Wire.Topic>)
- *   export type Topic = ReturnType<typeof readTopic>
+ *   const readTag = record({ id: text, name: text, is_inherit: flag } satisfies FieldsOf<Wire.MomentTag>)
+ *   export type MomentTag = ReturnType<typeof readTag>
  *
- *   export const fetchTopics = (request: TopicsRequest, options: CallOptions) =>
- *     call('topics', request, options, record({ topics: listOf(readTopic), next_cursor: text }))
+ *   export const fetchTags = (options: CallOptions) =>
+ *     call('moment/tags', {}, options, record({ tags: listOf(readTag) }))
  */
 export type Reader<T> = (value: unknown) => T
 
-/** Makes the compiler find misspelled names. */
-export type FieldsOf<Answer> = { [Name in keyof Answer]?: Reader<unknown> }
+/** Makes the compiler find missing and misspelled fields. */
+export type FieldsOf<Answer> = { [Name in keyof Answer]-?: Reader<unknown> }
 
 export const text: Reader<string> = (value) =>
   typeof value === 'string' ? value : typeof value === 'number' ? String(value) : ''

@@ -10,7 +10,7 @@ const log = logger('[OptimisticUpdate]')
  *   const answer = await optimisticUpdate(
  *     `like ${id}`,
  *     (isOn) => patch(id, { is_like: isOn }),
- *     async () => (await call('moment/like', { moment_id: id, is_like: true }, { isShowToast: true }))[1],
+ *     async () => (await likeMoment(id, true))[1],
  *   )
  *
  * `show` may run several times, so it must set values, not count. Returns the answer of `ask`; false if there was

@@ -64,7 +64,7 @@ const log = logger('[List]')
  *   const list = usePagedList<Topic, string>({
  *     query: () => keyword.value,
  *     async fetch({ cursor, query: keyword, signal }) {
- *       const [, data] = await call('topics', { keyword, cursor }, { signal, isShowToast: false })
+ *       const [, data] = await fetchTopics({ keyword, cursor }, { signal, isShowToast: false })
  *       return data && { items: data.topics, next: data.next_cursor }
  *     },
  *   })
