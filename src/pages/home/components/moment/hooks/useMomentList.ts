@@ -73,8 +73,10 @@ export function useMomentList() {
 
   function showTags(newTags: MomentTag[]): void {
     tagStore.setTags(newTags)
-    if (!tagId.value) tagId.value = newTags[0]?.id ?? ''
-    else if (!newTags.some(({ id }) => id === tagId.value)) chooseTag(newTags[0]?.id ?? '')
+    if (newTags.some(({ id }) => id === tagId.value)) return
+    const firstId = newTags[0]?.id ?? ''
+    if (tagId.value) chooseTag(firstId)
+    else tagId.value = firstId
   }
 
   async function fetchTags(): Promise<void> {
