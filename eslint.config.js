@@ -108,6 +108,19 @@ export default defineConfig(
   },
   { files: ['src/**'], ignores: ['src/kit/log.ts'], rules: { 'no-console': 'error' } },
   {
+    files: ['src/**/*.vue'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          name: '@/utils/request',
+          importNames: ['call'],
+          message: 'Use a function that makes the call and reads its answer.',
+        },
+      ],
+    },
+  },
+  {
     files: ['backend/**'],
     plugins: { 'import-sort': importSort },
     rules: { 'import-sort/imports': ['error', { groups: [['^\\u0000', '^node:', '^@?\\w', '^\\.']] }] },
