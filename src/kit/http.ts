@@ -25,11 +25,14 @@ export interface HttpTask<Answer = HttpAnswer> {
 const DEFAULT_TIMEOUT = 60_000
 const encoder = new TextEncoder()
 
-/** Header values may hold any text, such as a phone's name: they are sent as UTF-8 bytes. */
+/**
+ * Header values may hold any text, such as a phone's name: they are sent as UTF-8 bytes. Line breaks and other control
+ * characters become blanks, because the browser would refuse the whole request.
+ */
 function toHeaders(header: Record<string, string>): Headers {
   const headers = new Headers()
   for (const [name, value] of Object.entries(header)) {
-    headers.set(name, String.fromCharCode(...encoder.encode(value)))
+    headers.set(name, String.fromCharCode(...encoder.encode(String(value).replace(/\p{Cc}/gu, ' '))))
   }
   return headers
 }

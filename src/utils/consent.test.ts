@@ -13,13 +13,15 @@ const phoneQueries = () =>
     .map(({ name }) => name)
     .filter((name) => /^system\.(info|deviceIdentifier)|Module\.|Push\./.test(name))
 
+const OAID = '5f0c8d3e-7a41-4b6e-9d52-1c3b8a7e6f90'
+
 beforeEach(() => controls.forget())
 
 test('the phone is queried only after consent, and only once', async () => {
   const device = { platform: 'android', deviceBrand: 'Xiaomi', marketName: 'Redmi K70' }
   controls.set('system.device', { answer: device })
   controls.set('Umeng-Push.getAppChannel', { answer: ' huawei ' })
-  controls.set('VarnelDeviceModule.getOAID', { answer: { data: { result: { oaid: 'oaid-1' } } } })
+  controls.set('VarnelDeviceModule.getOAID', { answer: { data: { result: { oaid: OAID } } } })
   const ask = async () => {
     const system = getSystemInfoCached()
     const found = await Promise.all([resolveOaid(system), resolveRuntimeAppChannel()])
@@ -32,7 +34,7 @@ test('the phone is queried only after consent, and only once', async () => {
 
   grantPrivacyConsent()
   const known = { 'App-Channel': 'huawei', device: 'Xiaomi Redmi K70', Platform: 'Android' }
-  expect(await ask()).toMatchObject(['oaid-1', 'huawei', 'huawei', known])
+  expect(await ask()).toMatchObject([OAID, 'huawei', 'huawei', known])
   await ask()
   expect(phoneQueries()).toEqual(['system.info', 'VarnelDeviceModule.getOAID', 'Umeng-Push.getAppChannel'])
 })
@@ -41,10 +43,15 @@ test.each([
   [{ brand: 'Huawei', marketName: 'HUAWEI Mate 60' }, 'HUAWEI Mate 60'],
   [{ deviceBrand: ' ', manufacturer: 'Google', model: 'Pixel 8' }, 'Google Pixel 8'],
   [{ brand: 'vivo' }, 'vivo'],
+  [{ brand: 'vivo', model: 2201 as unknown as string }, 'vivo 2201'],
 ])('a phone %o is called %s', (system, name) => {
   expect(deviceName(system)).toBe(name)
 })
 
-test('an identifier that is no text is searched deeper', () => {
-  expect(extractOaid({ oaid: 7, value: { OAID: 'found' } })).toBe('found')
+test.each([
+  ['is no text is searched deeper', { oaid: 7, value: { OAID } }, OAID],
+  ['is an error message is not kept', 'java.lang.SecurityException: not allowed\n\tat com.x', ''],
+  ['is an empty value is not kept', { oaid: 'null' }, ''],
+])('an identifier that %s', (_, answer, oaid) => {
+  expect(extractOaid(answer)).toBe(oaid)
 })

@@ -1,5 +1,6 @@
 import { getChannelHeaderValue } from '@/config/env'
 import { osName, systemProperty } from '@/kit/system'
+import { text } from '@/utils/answers'
 import type { SystemInfo } from '@/utils/system-info'
 
 const UNKNOWN_VERSION = '1.0.4'
@@ -11,8 +12,8 @@ const MARKET_NAMES = [
   'ro.product.system.marketname',
 ]
 
-const firstText = (...texts: (string | undefined)[]) =>
-  texts.map((text) => text?.trim()).find((text) => text) ?? ''
+/** Some phones report a number, such as the model 2201. */
+const firstText = (...values: unknown[]) => values.map((value) => text(value).trim()).find(Boolean) ?? ''
 
 function readProperty(name: string): string {
   try {
@@ -35,12 +36,12 @@ export function deviceName(system: Partial<SystemInfo>): string {
 
 /** Contains no device data before consent. */
 export function deviceHeaders(system: SystemInfo): Record<string, string> {
-  const { isFallback, deviceId = '', appWgtVersion, appVersion, appVersionCode = '' } = system
+  const { isFallback, deviceId, appWgtVersion, appVersion, appVersionCode } = system
   return {
-    'Device-Id': deviceId,
-    'App-Version': appWgtVersion || appVersion || UNKNOWN_VERSION,
+    'Device-Id': text(deviceId),
+    'App-Version': firstText(appWgtVersion, appVersion, UNKNOWN_VERSION),
     'App-Channel': getChannelHeaderValue(),
-    'version-code': String(appVersionCode),
+    'version-code': text(appVersionCode),
     device: isFallback ? '' : deviceName({ ...system, marketName: system.marketName || marketName() }),
     Platform: isFallback ? '' : osName(),
   }

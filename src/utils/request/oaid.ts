@@ -12,19 +12,19 @@ const METHODS = ['getOAID', 'getOaid', 'getOaId', 'getDeviceOAID'] as const
 const TIMEOUT = 3000
 const log = logger('[OAID]')
 
+/** Modules also answer with error messages. The identifier is a UUID or a long code, and always has a digit. */
+const OAID_FORM = /^(?=.*\d)[\w-]{16,64}$/
+
 /** Phones and modules return the identifier in many forms. */
 export function extractOaid(source: unknown): string {
-  if (typeof source === 'string') return source
+  if (typeof source === 'string') return OAID_FORM.exec(source.trim())?.[0] ?? ''
   if (!source || typeof source !== 'object') return ''
   const { oaid, OAID, oaId, oaidValue, data, result, value } = source as Record<string, unknown>
   const own = oaid ?? OAID ?? oaId ?? oaidValue
-  return typeof own === 'string' ? own : extractOaid(data ?? result ?? value)
+  return extractOaid(typeof own === 'string' ? own : (data ?? result ?? value))
 }
 
-export const getCachedOaid = (): string => {
-  const stored = storage.get(STORAGE_KEY)
-  return typeof stored === 'string' ? stored : ''
-}
+export const getCachedOaid = (): string => extractOaid(storage.get(STORAGE_KEY))
 
 function saveOaid(oaid: string): string {
   if (oaid && oaid !== getCachedOaid()) storage.set(STORAGE_KEY, oaid)
