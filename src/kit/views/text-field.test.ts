@@ -63,10 +63,14 @@ test('the length counts UTF-16 units, splits no character and does not limit tex
   expect(field.value).toBe('longer')
 })
 
-test('a pasted number loses its blanks before it is shortened', async () => {
-  await open({ type: 'number', maxlength: 11 })
+test.each([
+  ['138 0013 8000', {}],
+  ['１３８００１３８０００', {}],
+  ['+86 138 0013 8000', { clean: (digits: string) => digits.replace(/^86/, '') }],
+])('the pasted number "%s" is cleaned before it is shortened', async (pasted, props) => {
+  await open({ type: 'number', maxlength: 11, ...props })
   const source = document.body.appendChild(document.createElement('input'))
-  source.value = '138 0013 8000'
+  source.value = pasted
   source.select()
   await userEvent.copy()
   field.focus()
