@@ -4,7 +4,7 @@ import { eventsClient } from './events-client'
 import { pause } from './pause'
 import { storage } from './storage'
 
-const receiver = { appId: 'test', serverUrl: 'http://localhost:1' }
+const receiver = { appId: 'test', serverUrl: 'http://localhost:1', maySend: () => true }
 
 function sentEvents(): string[] {
   const batches = controls.records('call').filter(({ name }) => name === 'events-client.deliver')
@@ -50,5 +50,12 @@ test('a refused batch does not block the next one, and of too many waiting event
   const [oldest] = waiting().sort()
   expect(waiting()).toHaveLength(3000)
   expect(storage.get(oldest as `analytics_event:${string}`)).toMatchObject({ '#event_name': 'event1' })
+  await pause(20)
+  controls.forget()
+  for (let count = 0; count < 5; count++) {
+    eventsClient.track('more')
+    await pause(1)
+  }
+  expect(sentEvents()).toEqual([])
   controls.reset()
 })

@@ -9,6 +9,8 @@ interface Receiver {
   serverUrl: string
   /** Sends each event at once. */
   isDebug?: boolean
+  /** Asked before each batch. While false, events wait in the storage. */
+  maySend: () => boolean
 }
 
 interface EventRecord {
@@ -45,6 +47,8 @@ let superProperties: object = {}
 /** Keys in the storage, oldest first. An event is removed only after the receiver has accepted it. */
 let queue: QueuedKey[] = []
 let lastTime = 0
+/** Events added since the queue was last sent. */
+let newEvents = 0
 let timer: ReturnType<typeof setTimeout> | undefined
 let isSending = false
 
@@ -63,7 +67,7 @@ function add(type: EventRecord['#type'], properties: object, name?: string): voi
   storage.set(key, record)
   queue.push(key)
   remove(queue.slice(0, -MAX_QUEUED))
-  if (receiver?.isDebug || queue.length % BATCH_SIZE === 0) void send()
+  if (receiver?.isDebug || ++newEvents >= BATCH_SIZE) void send()
   else timer ??= setTimeout(send, BATCH_INTERVAL)
 }
 
@@ -82,9 +86,10 @@ const deliver = controlledAsync('events-client.deliver', async (url: string, dat
 async function send(): Promise<void> {
   clearTimeout(timer)
   timer = undefined
+  newEvents = 0
   if (isSending) return
   isSending = true
-  while (queue.length && (await sendBatch(queue.slice(0, BATCH_SIZE))));
+  while (queue.length && receiver!.maySend() && (await sendBatch(queue.slice(0, BATCH_SIZE))));
   isSending = false
   if (queue.length) timer ??= setTimeout(send, BATCH_INTERVAL)
 }

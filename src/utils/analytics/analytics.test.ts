@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { controls } from '@/kit/controls'
 import { storage } from '@/kit/storage'
 import { analytics } from '.'
 import { normalizeEventName } from './event-name'
@@ -45,7 +46,7 @@ test('a name ends its latest mark, and each mark ends once', () => {
   expect(analytics.getDebugEvents()).toEqual([])
 })
 
-test('nothing is collected after the consent was withdrawn', () => {
+test('nothing is collected or sent after the consent was withdrawn', () => {
   const countStored = () => storage.keys().filter((key) => key.startsWith('analytics_event:')).length
   storage.set('varnel:privacy:consent', 'true')
   analytics.track('agreed')
@@ -53,4 +54,8 @@ test('nothing is collected after the consent was withdrawn', () => {
   storage.remove('varnel:privacy:consent')
   analytics.track('withdrawn')
   expect(countStored()).toBe(1)
+  controls.forget()
+  controls.raise('showApp')
+  controls.raise('hideApp')
+  expect(controls.records('call').filter(({ name }) => name === 'events-client.deliver')).toEqual([])
 })

@@ -65,7 +65,12 @@ export const analytics = {
   init(): void {
     if (isStarted) return
     isStarted = true
-    eventsClient.init({ appId, serverUrl, isDebug: analytics.isDebugModeEnabled() })
+    eventsClient.init({
+      appId,
+      serverUrl,
+      isDebug: analytics.isDebugModeEnabled(),
+      maySend: hasPrivacyConsent,
+    })
     if (userId) eventsClient.login(userId)
     analytics.setSuperProperties({})
     onAppHide(eventsClient.flush)
