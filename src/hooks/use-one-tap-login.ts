@@ -15,6 +15,8 @@ export const ONE_TAP_UNSUPPORTED = '当前网络不支持一键登录'
 const NEEDS_CONSENT = '请先同意隐私政策'
 const CHOSE_SMS = '已切换到手机号验证码登录'
 const MAX_MESSAGE_LENGTH = 40
+/** The user may take any time on the carrier's page, but it must open within this time, in ms. */
+const OPEN_TIMEOUT = 10_000
 const CODE = { DONE: 1000, CANCELLED: 1011, OTHER_LOGIN: 9001 }
 const SERVICE = 'Tencent-Login'
 const EVENT = 'onLoginEvent'
@@ -106,8 +108,12 @@ export function useOneTapLogin() {
       error.value = message
       answer({ ...refused(message, code), cancelled })
     }
+    const opening = setTimeout(answer, OPEN_TIMEOUT, refused(ONE_TAP_UNSUPPORTED))
     plugin(SERVICE)!.startLogin(
-      ({ code, result }) => code !== CODE.DONE && explain(readable(result), code),
+      ({ code, result }) => {
+        clearTimeout(opening)
+        if (code !== CODE.DONE) explain(readable(result), code)
+      },
       ({ code, result }) => {
         if (code !== CODE.DONE) return answer({ success: false, cancelled: code === CODE.CANCELLED })
         const token = typeof result === 'object' ? result?.token : undefined

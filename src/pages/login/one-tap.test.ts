@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { controls } from '@/kit/controls'
 import type { CarrierLoginPlugin, CarrierStep } from '@/kit/plugins'
@@ -68,6 +68,18 @@ test.each(cases)('one-tap sign-in refused by %s', async (_, callback, step, serv
   await signIn(true)
   await expect.poll(currentRoute).toBe(end)
   expect(toasts()).toEqual(messages)
+})
+
+test('two taps sign in once, and a carrier page that never opens leads to the phone page', async () => {
+  answer = () => {}
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const taps = Promise.all([signIn(true), signIn(true)])
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  await taps
+  await expect.poll(currentRoute).toBe(PHONE)
+  expect(toasts()).toEqual([UNSUPPORTED])
+  expect(controls.records('call').filter(({ name }) => name === 'Tencent-Login.startLogin')).toHaveLength(1)
 })
 
 test('an answer after its page was closed changes nothing', async () => {
