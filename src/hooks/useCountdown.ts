@@ -19,5 +19,10 @@ export function useCountdown(length: () => number) {
     tick()
   }
 
-  return { secondsLeft, start }
+  function stop() {
+    timeLimit.close()
+    tick()
+  }
+
+  return { secondsLeft, start, stop }
 }

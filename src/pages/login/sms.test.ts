@@ -4,6 +4,8 @@ import { navigateBack, navigateTo } from '@/kit/pages'
 import { pause } from '@/kit/pause'
 import { useUserStore } from '@/store/modules/user'
 import { currentRoute, open, runPages, service, tap, toasts, type } from '@/testing/pages'
+import { isLogoutRestartGuardActive, markLogoutRestartGuard } from '@/utils/logout-state'
+import { getConfig, setConfig } from '@/utils/request'
 import CodePage from './code.vue'
 import PhonePage from './phone.vue'
 
@@ -22,7 +24,7 @@ test('two taps send one code and open one page', async () => {
   service.answers = { send: {} }
   service.delay = 50
   await open(`/${PHONE}`)
-  await type('13800138000')
+  await type('+86 138 0013 8000')
   tap('获取验证码')
   await expect.poll(() => document.querySelector('[role=dialog]')).toBeTruthy()
   tap('同意并登录')
@@ -36,10 +38,24 @@ test('a full code is sent once, and again only after it was changed', async () =
   await open(`/${CODE}?phone=13800138000`)
   for (const entry of ['12', '1234', '1234', '123']) await type(entry)
   expect(service.calls).toEqual(['login'])
-  service.answers = { login: { access_token: 'token' }, profile: {} }
+  service.answers = { login: { access_token: 'token', user: { id: 7 } }, profile: {} }
+  markLogoutRestartGuard()
   await type('1234')
   await expect.poll(currentRoute).toBe(LOCK)
+  expect([useUserStore().userInfo?.id, isLogoutRestartGuardActive()]).toEqual(['7', false])
   expect(service.calls).toEqual(['login', 'login', 'profile'])
+})
+
+test.each([
+  [0, 'request:fail timeout'],
+  [500, '验证码已失效，请重新获取'],
+])('after the error %i "%s" a new code can be sent at once', async (code, message) => {
+  await open(`/${CODE}?phone=13800138000`)
+  const config = getConfig()!
+  setConfig({ ...config, mockAdapter: async () => ({ code, message }) })
+  await type('1234')
+  setConfig(config)
+  await expect.poll(() => (tap('重新获取验证码'), service.calls)).toEqual(['send'])
 })
 
 test('a long press on any box reaches the field, which offers paste', async () => {

@@ -6,8 +6,7 @@ import { pause } from '@/kit/pause'
 import { withTimeout } from '@/kit/with-timeout'
 import { useUserStore } from '@/store/modules/user'
 import { guardedNavigateTo, guardedRedirectTo, guardedReLaunch } from '@/utils/navigation'
-import { call } from '@/utils/request'
-import { fetchProfileAndNextUrl, type LoginResult } from '@/utils/session/sign-in'
+import { fetchProfileAndNextUrl, type LoginResult, quickLogin } from '@/utils/session/sign-in'
 import { toastHelper } from '@/utils/toast'
 import { openProtocol, protocolLinks } from '../agreement'
 
@@ -74,8 +73,7 @@ export function useOneClick() {
     }
     try {
       const body = { token: proof.token, carrier: proof.carrier, app_id: proof.appId }
-      const login = call('mobile/quick_login', body, { needToken: false, isShowToast: true })
-      const answer = await page.waitFor('正在登录...', login)
+      const answer = await page.waitFor('正在登录...', quickLogin(body))
       const [error, result] = answer ?? []
       if (error || !answer) return false
       if (result?.access_token) return await complete(result)
@@ -88,11 +86,7 @@ export function useOneClick() {
     return false
   }
 
-  async function complete({
-    access_token = '',
-    refresh_token = '',
-    user: userRecord,
-  }: LoginResult): Promise<boolean> {
+  async function complete({ access_token, refresh_token, user: userRecord }: LoginResult): Promise<boolean> {
     user.setTokens(access_token, refresh_token, { clearLogoutGuard: true })
     if (userRecord) {
       const { id, username, avatar, phone } = userRecord

@@ -4,6 +4,7 @@ import type { HttpTask } from '@/kit/http'
 import { logger } from '@/kit/log'
 import { useUserStore } from '@/store/modules/user'
 import { guardedReLaunch } from '@/utils/navigation'
+import type { RequestError } from '@/utils/request'
 import {
   fetchProfileAndNextUrl,
   type LoginResult,
@@ -17,8 +18,11 @@ import { toastHelper } from '@/utils/toast'
 const log = logger('[Login]')
 const toast = (title: string) => toastHelper.showToast({ title })
 
+/** The service asks for a new code, or its answer was lost after it may have accepted this one. */
+const isCodeUsedUp = ({ code, message }: RequestError) => code === 0 || message.includes('重新获取')
+
 /** Signs in with an SMS code, and can send a new code. */
-export function useSmsSignIn(phone: Ref<string>) {
+export function useSmsSignIn(phone: Ref<string>, { onCodeUsedUp = () => {} } = {}) {
   const user = useUserStore()
   const page = useThisPage()
   let running: HttpTask | undefined
@@ -32,8 +36,10 @@ export function useSmsSignIn(phone: Ref<string>) {
     try {
       const call = mobileLogin({ phone: number, code }, { onRequestTask: (task) => (running = task) })
       const answer = await page.waitFor('登录中...', call)
-      if (!answer || answer[0]) return
-      const result = answer[1]
+      if (!answer) return
+      const [error, result] = answer
+      if (error && isCodeUsedUp(error)) onCodeUsedUp()
+      if (error) return
       if (result?.access_token) complete(result, number)
       else toast('登录失败，未返回凭证')
     } catch (failure) {
@@ -42,10 +48,7 @@ export function useSmsSignIn(phone: Ref<string>) {
     }
   }
 
-  function complete(
-    { access_token = '', refresh_token = '', user: record }: LoginResult,
-    number: string,
-  ): void {
+  function complete({ access_token, refresh_token, user: record }: LoginResult, number: string): void {
     user.setTokens(access_token, refresh_token, { clearLogoutGuard: true })
     if (record) user.setUserInfo({ ...record, phone: record.phone || number })
     const url = resolveNextUrl()
