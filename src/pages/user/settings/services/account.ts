@@ -2,6 +2,7 @@ import type { RequestOf } from '@contract/calls'
 import { useUserStore } from '@/store/modules/user'
 import { text } from '@/utils/answers'
 import { call } from '@/utils/request'
+import { fetchUser } from '@/utils/session/sign-in'
 
 const LOGOUT_TIMEOUT = 10_000
 
@@ -19,8 +20,8 @@ export async function changePhone(change: RequestOf<'account/phone/update/confir
   if (error) return false
   // Before the next call, which may fail: the old number would get the codes.
   user.setUserInfo({ ...user.userInfo, phone: change.phone })
-  const [, answer] = await call('user/info', {}, { isShowToast: false })
-  if (answer?.user) user.setUserInfo({ ...user.userInfo, ...answer.user })
+  const known = await fetchUser()
+  if (known) user.setUserInfo({ ...user.userInfo, ...known })
   return true
 }
 
