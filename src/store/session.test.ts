@@ -1,4 +1,4 @@
-import { type Answer, type SealedRequest, SEALING_INFO } from '@contract/envelope'
+import { type Answer, REASON, type SealedRequest, SEALING_INFO } from '@contract/envelope'
 import { setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { bus } from '@/kit/bus'
@@ -26,6 +26,8 @@ const server = {
   answer: (_call: ReceivedCall): Answer | Promise<Answer> => ({ code: 200, data: {} }),
   hasKey: true,
   damage: (ciphertext: Uint8Array) => ciphertext,
+  /** Another key than the app's: the server can't read the call. */
+  isKeyChanged: false,
   paths: () => server.received.map(({ path }) => path),
 }
 
@@ -56,6 +58,7 @@ async function startServer(): Promise<void> {
     const token = new Headers(init?.headers).get('Authorization') ?? ''
     const received = { path, token, data: JSON.parse(text) as Record<string, unknown>, envelope }
     server.received.push(received)
+    if (server.isKeyChanged) return Response.json({ code: 400, reason: REASON.KEY_CHANGED })
     const nonce = randomBytes(12)
     const ciphertext = server.damage(await seal(key, nonce, JSON.stringify(await server.answer(received))))
     return Response.json({ v: 1, nonce: toBase64(nonce), ciphertext: toBase64(ciphertext) })
@@ -122,14 +125,24 @@ test('calls with an expired token share one refresh and are sent again in order,
   expect(new Set(points).size).toBe(points.length)
 })
 
-test('a token that expires soon is refreshed before the calls, only once', async () => {
-  server.answer = ({ path }) => (path === 'token/refresh' ? renewed : { code: 200, data: {} })
-  user.expiresAt = Date.now() + 20_000
-  await Promise.all([ask('user/info'), ask('user/info')])
+test.each([
+  ['expires soon is refreshed while calls go out with it', 20_000, 'old'],
+  ['has expired is refreshed before the calls', 0, 'new'],
+])('a token that %s, only once', async (_, timeLeft, token) => {
+  let answerRefresh = (_answer: Answer) => {}
+  server.answer = ({ path }) =>
+    path === 'token/refresh' ? new Promise((resolve) => (answerRefresh = resolve)) : { code: 200, data: {} }
+  user.expiresAt = Date.now() + timeLeft
+  const calls = Promise.all([ask('user/info'), ask('user/info')])
+  await expect.poll(server.paths).toContain('token/refresh')
+  if (timeLeft) await calls
+  answerRefresh(renewed)
+  await calls
+  await expect.poll(() => user.token).toBe('new')
   expect(server.received.map(({ path, token }) => `${path} ${token}`)).toEqual([
     'token/refresh ',
-    'user/info Bearer new',
-    'user/info Bearer new',
+    `user/info Bearer ${token}`,
+    `user/info Bearer ${token}`,
   ])
 })
 
@@ -153,43 +166,81 @@ test('answers to calls of a former session change nothing in the next one', asyn
   }
 })
 
-test('tokens that arrive after a logout are not given to the next user', async () => {
+test.each([
+  ['waits for a new token', 0, ['token/refresh']],
+  ['was refused', 20_000_000, ['user/info', 'token/refresh']],
+])('a call that %s during a sign-in does not concern the next user', async (_, timeLeft, paths) => {
   let answerLate = (_answer: Answer) => {}
-  server.answer = () => new Promise((resolve) => (answerLate = resolve))
-  const refresh = user.silentRefresh()
-  await expect.poll(server.paths).toEqual(['token/refresh'])
-  user.logout()
+  server.answer = ({ path }) =>
+    path === 'token/refresh' ? new Promise((resolve) => (answerLate = resolve)) : refused
+  user.expiresAt = Date.now() + timeLeft
+  const call = ask('user/info')
+  await expect.poll(server.paths).toEqual(paths)
+  const sessionEnds = countSessionEnds()
   user.setTokens('next user', 'refresh-next', { clearLogoutGuard: true })
   answerLate(renewed)
-  expect(await refresh).toBe(false)
-  expect([user.token, user.refreshToken]).toEqual(['next user', 'refresh-next'])
+  expect((await call)[0]?.code).toBe(401)
+  expect(server.paths()).toEqual(paths)
+  expect([user.token, user.refreshToken, sessionEnds()]).toEqual(['next user', 'refresh-next', 1])
 })
 
-test('a refresh without an answer is sent again, and a late answer does not replace newer tokens', async () => {
+const broken = { code: 500, message: 'broken' }
+const cut = () => Promise.reject(new TypeError('cut off'))
+
+test.each([
+  ['a renewal after an error', [() => broken, () => renewed], true],
+  ['a renewal after a cut line', [cut, () => renewed], true],
+  ['two failures', [cut, () => broken], false],
+  ['a refusal', [() => refused], false],
+])('a refresh ends with %s', async (_, answers, isRenewed) => {
+  const left = [...answers]
+  server.answer = () => left.shift()!()
+  expect(await user.silentRefresh()).toBe(isRenewed)
+  expect(server.received).toHaveLength(answers.length)
+})
+
+test('a refresh that failed is not repeated for the next user', async () => {
+  server.answer = () => broken
+  const refresh = user.silentRefresh()
+  await expect.poll(server.paths).toEqual(['token/refresh'])
+  await pause(50)
+  user.setTokens('next user', 'refresh-next', { clearLogoutGuard: true })
+  expect(await refresh).toBe(false)
+  expect(server.paths()).toEqual(['token/refresh'])
+})
+
+test.each([
+  ['a late answer does not replace newer tokens', 'second'],
+  ['a late answer counts if the second request fails', 'first'],
+])('a refresh without an answer is sent again, and %s', async (_, token) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const answers: ((answer: Answer) => void)[] = []
   server.answer = () => new Promise((resolve) => answers.push(resolve))
   const waiting = [user.silentRefresh(), user.silentRefresh()]
   await expect.poll(() => answers.length).toBe(1)
-  await vi.advanceTimersByTimeAsync(15_000)
+  await vi.advanceTimersByTimeAsync(16_000)
   await expect.poll(() => answers.length).toBe(2)
-  answers[1]!({ code: 200, data: { access_token: 'second', refresh_token: 'refresh-2' } })
-  expect(await Promise.all(waiting)).toEqual([true, true])
-  answers[0]!({ code: 200, data: { access_token: 'first', refresh_token: 'refresh-1' } })
-  await vi.advanceTimersByTimeAsync(1)
+  const tokens = (name: string) => ({ code: 200, data: { access_token: name, refresh_token: `${name}-2` } })
+  answers[1]!(token === 'second' ? tokens('second') : broken)
+  if (token === 'second') await Promise.all(waiting)
   vi.useRealTimers()
   await pause(50)
-  expect([user.token, user.refreshToken]).toEqual(['second', 'refresh-2'])
+  answers[0]!(tokens('first'))
+  expect(await Promise.all(waiting)).toEqual([true, true])
+  await pause(50)
+  expect([user.token, user.refreshToken]).toEqual([token, `${token}-2`])
 })
 
-test('an answer with one changed byte is rejected, and the key is fetched again, at most once a minute', async () => {
+test('the key is fetched again after a damaged answer or a change, at most once a minute', async () => {
   server.damage = (ciphertext) => ciphertext.with(3, ciphertext[3]! ^ 1)
   server.hasKey = false
   const [error, data] = await ask('user/info')
   expect([error?.message, data]).toEqual(['Response Decryption Failed', undefined])
   expect(toasts()).toEqual(['网络开小差了'])
   server.hasKey = true
+  server.isKeyChanged = true
   await ask('user/info')
+  server.isKeyChanged = false
   await ask('user/info')
   const renewal = ['user/info', 'server/public_key']
   expect(server.paths()).toEqual([...renewal, ...renewal, 'user/info'])
@@ -203,13 +254,64 @@ test('the log contains no token, key or body', async () => {
   for (const secret of ['old', 'refresh-1', '135790']) expect(lines).not.toContain(secret)
 })
 
-test('an invalid token ends the session once', async () => {
+test('a call that was cancelled before it was sent is not sent', async () => {
+  const call = new AbortController()
+  const answer = request({ url: '/varnel/v1/user/info', signal: call.signal })
+  call.abort()
+  expect((await answer)[0]?.isAbort).toBe(true)
+  expect([...server.paths(), ...toasts()]).toEqual([])
+})
+
+test('the question for the real name takes the place of a toast', async () => {
+  const showConfirm = vi.fn((_texts: object, answer: (choice: object) => void) =>
+    answer({ confirmed: false }),
+  )
+  window.mivraShell = { plugins: { UniConfirmDialogModule: { showConfirm } } }
+  server.answer = () => ({ code: 403, message: '请先实名', reason: REASON.REAL_NAME })
+  await ask('moment/publish')
+  expect([showConfirm.mock.calls.length, ...toasts()]).toEqual([1])
+})
+
+test('no header value stops a call', async () => {
+  storage.set('varnel:device:oaid', 'java.lang.SecurityException: not allowed\n\tat com.x')
+  user.setInheritToken('line\nbreak')
+  expect(await ask('user/info')).toEqual([undefined, {}])
+})
+
+test('without a key of the server a tap shows that the network fails', async () => {
+  const key = useEncryptionStore()
+  const known = key.serverPublicKey
+  Object.assign(key, { serverPublicKey: '' })
+  server.hasKey = false
+  await ask('moment/delete')
+  await request({ url: '/varnel/v1/user/info', isShowToast: false })
+  expect(toasts()).toEqual(['网络开小差了'])
+  server.hasKey = true
+  Object.assign(key, { serverPublicKey: known })
+})
+
+test.each([
+  [
+    'an invalid token',
+    3,
+    () => ({ code: 401, reason: REASON.TOKEN_INVALID }),
+    ['user/info', 'user/info', 'user/info'],
+  ],
+  [
+    'a refused new token',
+    1,
+    ({ path }: ReceivedCall) => (path === 'token/refresh' ? renewed : refused),
+    ['user/info', 'token/refresh', 'user/info'],
+  ],
+])('%s ends the session once, and other errors are silent meanwhile', async (_, count, answer, paths) => {
   markLaunchPageActive()
-  server.answer = () => ({ code: 401, reason: 'TOKEN_INVALID' })
+  server.answer = answer
   const sessionEnds = countSessionEnds()
-  await Promise.all([1, 2, 3].map(() => ask('user/info')))
+  await Promise.all(Array.from({ length: count }, () => ask('user/info')))
+  expect([sessionEnds(), ...server.paths()]).toEqual([1, ...paths])
+  server.answer = () => broken
+  await request({ url: '/varnel/v1/sms/code/send', needToken: false })
   clearLaunchPageActive()
-  expect([sessionEnds(), ...server.paths()]).toEqual([1, 'user/info', 'user/info', 'user/info'])
   expect([user.token, consumeLogoutMessage(), ...toasts()]).toEqual(['', '登录已失效，请重新登录'])
   // For 1 s after a sign-out others are ignored: wait for the next test.
   await pause(1000)

@@ -44,7 +44,11 @@ export function setupRequest({ user, encryption, mockAdapter }: Stores): void {
     const { needToken = true, encrypt = true } = options
     if (!encrypt) return options
     const isExpiring = user.expiresAt > 0 && Date.now() + REFRESH_AHEAD > user.expiresAt
-    if (needToken && user.token && isExpiring) await refreshTokenAcrossEngines()
+    if (needToken && user.token && isExpiring) {
+      const isRefreshed = refreshTokenAcrossEngines()
+      // Until the old token expires, calls go out with it.
+      if (Date.now() >= user.expiresAt) await isRefreshed
+    }
     return sealCall(options)
   }
 

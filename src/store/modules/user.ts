@@ -5,6 +5,7 @@ import { EnvConfig } from '@/config/env'
 import { bus } from '@/kit/bus'
 import { fromBase64 } from '@/kit/crypto'
 import { logger } from '@/kit/log'
+import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
 import { withTimeout } from '@/kit/with-timeout'
 import { logoutAndRestart } from '@/utils/logout'
@@ -42,6 +43,7 @@ export interface UserInfo {
 
 /** Then ask again: the answer may be lost, and a used refresh token stays valid for a while. */
 const REFRESH_TIMEOUT = 15_000
+const REFRESH_PAUSE = 1000
 const IS_VISIBLE_KEY = 'varnel:channel:is_visible'
 const INHERIT_MODE_KEY = 'varnel:inherit:mode'
 /** Caches without the user's id in their keys. */
@@ -94,9 +96,15 @@ export const useUserStore = defineStore(
       if (value) bus.emit('user:login-success')
     }
 
-    /** An empty refresh token doesn't replace the old one. */
+    /**
+     * An empty refresh token doesn't replace the old one. `clearLogoutGuard` is for sign-ins: it also ends the session
+     * before this one.
+     */
     function setTokens(access: string, refresh: string, { clearLogoutGuard = false } = {}): void {
-      if (clearLogoutGuard) clearLogoutRestartGuard()
+      if (clearLogoutGuard) {
+        clearLogoutRestartGuard()
+        if (token.value) logout()
+      }
       setToken(access)
       if (refresh) refreshToken.value = refresh
     }
@@ -128,22 +136,28 @@ export const useUserStore = defineStore(
       return running
     }
 
-    /** Asks a second time if the first answer doesn't come. */
+    /** Asks a second time after a failure or a silence. The first renewal or refusal decides. */
     async function refresh(): Promise<boolean> {
       const generation = logoutGeneration
       const first = askForTokens()
       const answer = await withTimeout(first, REFRESH_TIMEOUT)
-      if (answer !== undefined || logoutGeneration !== generation) return answer ?? false
-      const second = askForTokens()
-      return Promise.race([second, first.then((isDone) => isDone || second)])
+      if (answer !== undefined) return answer
+      await pause(REFRESH_PAUSE)
+      if (logoutGeneration !== generation) return false
+      // `any` skips a request that failed.
+      const decisions = [first, askForTokens()].map(
+        async (asked) => (await asked) ?? Promise.reject(new Error('no decision')),
+      )
+      return Promise.any(decisions).catch(() => false)
     }
 
-    async function askForTokens(): Promise<boolean> {
+    /** Returns false if the service refuses the refresh token, and undefined after any other failure. */
+    async function askForTokens(): Promise<boolean | undefined> {
       const generation = logoutGeneration
       const number = ++lastRefreshNumber
       const options = { needToken: false, isShowToast: false }
-      const [, data] = await call('token/refresh', { refresh_token: refreshToken.value }, options)
-      if (!data?.access_token) return false
+      const [error, data] = await call('token/refresh', { refresh_token: refreshToken.value }, options)
+      if (!data?.access_token) return error?.code === 401 ? false : undefined
       if (!refreshToken.value || logoutGeneration !== generation) {
         log.info('Silent refresh result ignored after logout')
         return false

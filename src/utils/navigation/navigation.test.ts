@@ -1,9 +1,11 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type Component, createApp, h } from 'vue'
 import { runApp } from '@/kit/app'
-import { defineRoutes, pageList } from '@/kit/pages'
+import { controls } from '@/kit/controls'
+import { defineRoutes, pageList, reLaunch } from '@/kit/pages'
 import PageStack from '@/kit/pages/PageStack.vue'
 import { logoutAndRestart } from '@/utils/logout'
+import { markLogoutRestartGuard } from '@/utils/logout-state'
 import {
   guardedNavigateTo,
   navigateBackWithFallback,
@@ -78,4 +80,14 @@ test('a logout opens the launch page, even while another page is opening', async
   logoutAndRestart({ restartRuntime: false })
   await expect.poll(stack).toContain('pages/location-select/index')
   await expect.poll(stack).toEqual(['pages/launch/index'])
+})
+
+test('a second logout within 30 s opens the launch page without another restart', async () => {
+  controls.set('app.restart', { answer: undefined })
+  controls.forget()
+  markLogoutRestartGuard()
+  await new Promise<void>((complete) => reLaunch({ url: '/pages/vault/index', complete }))
+  logoutAndRestart()
+  await expect.poll(stack).toEqual(['pages/launch/index'])
+  expect(controls.records('call').filter(({ name }) => name === 'app.restart')).toEqual([])
 })

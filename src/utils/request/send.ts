@@ -25,23 +25,27 @@ interface Origin {
 }
 
 const MIN_SIGN_OUT_INTERVAL = 1000
+const OFFLINE = '网络开小差了'
 const log = logger('[Request]')
 
 const failure = (error: RequestError): RequestResult => [error, undefined]
 const unauthorized = (message: string) => failure({ code: 401, message })
 const sessionOver = () => unauthorized('Token 刷新失败，请重新登录')
-const abortedCall = () => failure({ message: '网络开小差了', isAbort: true })
+const abortedCall = () => failure({ message: OFFLINE, isAbort: true })
 
 export async function send(originalOptions: RequestOptions, origin: Origin): Promise<RequestResult> {
   const config = requireConfig()
+  const { needToken = true, isShowToast = true, signal } = originalOptions
+  // Drop calls of a former session: the next user must not send or receive them.
+  const isSessionOver = () => needToken && config.getSession() !== origin.session
   let options = originalOptions
   try {
     if (config.beforeRequest && !originalOptions.files) options = await config.beforeRequest(originalOptions)
   } catch (error) {
     log.error('a call could not be prepared:', originalOptions.url, error)
+    if (isShowToast && !signal?.aborted && !isSessionOver()) config.showToast?.({ title: OFFLINE })
     return failure({ code: 500, message: 'Request Pre-processing Failed' })
   }
-  const { needToken = true } = options
   const context: CallContext = {
     originalOptions,
     options,
@@ -50,12 +54,10 @@ export async function send(originalOptions: RequestOptions, origin: Origin): Pro
     token: needToken ? config.getToken() : '',
   }
 
-  if (originalOptions.signal?.aborted) return abortedCall()
+  if (signal?.aborted) return abortedCall()
   const mocked = await answerFromMock(context)
   if (mocked) return mocked
 
-  // Drop calls of a former session: the next user must not send or receive them.
-  const isSessionOver = () => needToken && config.getSession() !== origin.session
   if (isSessionOver()) return sessionOver()
   if (needToken && !context.token) {
     signOut(config)
@@ -153,5 +155,5 @@ async function reportFailure(
 
 function toastText({ code, message }: RequestError): string {
   if (code !== 0 && !message.includes('request:fail')) return message
-  return message.includes('timeout') ? '请求超时，请稍后重试' : '网络开小差了'
+  return message.includes('timeout') ? '请求超时，请稍后重试' : OFFLINE
 }
