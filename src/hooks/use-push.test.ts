@@ -1,6 +1,7 @@
 import '@/kit/stand-ins'
-import { expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { defineComponent, h } from 'vue'
+import { bus } from '@/kit/bus'
 import { type Behaviour, controls } from '@/kit/controls'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
@@ -13,14 +14,18 @@ const faults: [string, Behaviour][] = [
   ['Umeng-Push.getDeviceToken', { answer: null }],
 ]
 
-test('a push service that failed can be started again, and the device is registered once per session', async () => {
-  let push!: ReturnType<typeof usePush>
+let push!: ReturnType<typeof usePush>
+
+beforeAll(async () => {
   const host = defineComponent(() => {
     push = usePush()
     return () => h('p')
   })
   await runPages({ host }, ['host'])
   storage.set('varnel:privacy:consent', 'true')
+})
+
+test('a push service that failed can be started again, and the device is registered once per session', async () => {
   service.answers = { register: {} }
   useUserStore().setToken('token')
   for (const [name, behaviour] of faults) {
@@ -34,4 +39,25 @@ test('a push service that failed can be started again, and the device is registe
   useUserStore().logout()
   useUserStore().setToken('next')
   await expect.poll(() => service.calls).toEqual(['register', 'register'])
+  await expect.poll(() => push.isRegistered.value).toBe(true)
+})
+
+test('a registration is repeated for the next user if it ran during a sign-in, and after a failure at the next return', async () => {
+  const signIn = (token: string) => useUserStore().setTokens(token, '', { clearLogoutGuard: true })
+  let answerLate = (_answer?: object) => {}
+  service.calls = []
+  service.answers = { register: new Promise((resolve) => (answerLate = resolve)) }
+  signIn('a')
+  await expect.poll(() => service.calls).toEqual(['register'])
+  signIn('b')
+  service.answers = {}
+  answerLate({})
+  await expect.poll(() => service.calls).toEqual(['register', 'register'])
+  await expect.poll(() => push.error.value).toBe('服务异常')
+
+  service.answers = { register: {} }
+  bus.emit('app:enter-foreground')
+  await expect.poll(() => push.isRegistered.value).toBe(true)
+  bus.emit('app:enter-foreground')
+  expect(service.calls).toEqual(['register', 'register', 'register'])
 })

@@ -69,7 +69,8 @@ export function usePush() {
 
   /** Once per session: the next user must not get messages of the last one. */
   async function registerForUser(): Promise<void> {
-    if (!user.token || !deviceToken.value || isRegistered.value || isRegistering) return
+    if (!hasPrivacyConsent() || !user.token || !deviceToken.value || isRegistered.value || isRegistering)
+      return
     const session = user.getSession()
     isRegistering = true
     await registerDevice()
@@ -121,6 +122,8 @@ export function usePush() {
     (await askPlugin('Umeng-Push', 'setBadge', [count]))?.success === true
 
   bus.on('user:login-success', () => void registerForUser())
+  // A failed registration is repeated when the user returns to the app.
+  bus.on('app:enter-foreground', () => void registerForUser())
   onScopeDispose(() => (onMessage = onToken = undefined))
 
   return {
