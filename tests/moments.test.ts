@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { App } from '../backend/test-services'
 import { MOMENT_BIZ } from '../contract/moments'
-import { BIOMETRICS_PASS, onPage, signIn, startWorld } from './world'
+import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
 
 const BREAKFAST = '今天刚排到窗口'
 const DREAM = '睡前抄下的一段'
@@ -107,6 +107,16 @@ test('a moment is published with a topic and made private again, and the card sh
   await phone.getByText('已标记为私密').waitFor()
   await card(BREAKFAST).getByText('仅自己可见').waitFor()
   expect(await storyForOthers()).toBeUndefined()
+})
+
+test('a stored session that does not name its user still shows the moments', async () => {
+  const { headers } = await new App(world.backend.apiOrigin).signIn('13800000001')
+  const token = headers.authorization!.replace('Bearer ', '')
+  const session = { token, refreshToken: '', userInfo: null, expiresAt: 0 }
+  await control(phone, 'raise', 'store', { key: 'user', value: JSON.stringify(session) })
+  await phone.waitForTimeout(100)
+  await phone.reload()
+  await card(BREAKFAST).waitFor()
 })
 
 test('a featured moment is shown above all others until it is deleted, and does not come back', async () => {

@@ -36,24 +36,32 @@ test('a session survives a restart, and a logout deletes all of it', async () =>
   const user = useUserStore()
   const token = jwt({ iat: 1, exp: 61 })
   user.setTokens(token, 'refresh')
-  user.setUserInfo({ id: '7', username: '林小满' })
+  user.setUserInfo({ id: 7 as unknown as string, username: '林小满' })
   useSafeVaultStore().setSafeBoxToken('vault')
   useSafeVaultStore().addVaultItem({ title: '护照' })
   storage.set('varnelGetUserProfile_7_', { value: {}, expire: NOW })
   await nextTick()
   restart()
   const restored = useUserStore()
-  expect([restored.token, restored.refreshToken, restored.userInfo?.username, restored.expiresAt]).toEqual([
+  expect({ ...restored.$state }).toMatchObject({
     token,
-    'refresh',
-    '林小满',
-    NOW + 60_000,
-  ])
+    refreshToken: 'refresh',
+    userInfo: { id: '7', username: '林小满' },
+    expiresAt: NOW + 60_000,
+  })
 
+  restored.setUnlocked(true)
+  restored.setInheritToken('heir')
+  storage.set('varnel:inherit:mode', 'true')
   restored.logout()
   await nextTick()
   const empty = '{"token":"","refreshToken":"","userInfo":null,"expiresAt":0}'
   expect([storage.get('user'), storage.get('varnel-user')]).toEqual([empty, empty])
+  expect([restored.isUnlocked, restored.inheritToken, storage.get('varnel:inherit:mode')]).toEqual([
+    false,
+    '',
+    '',
+  ])
   expect(storage.get('varnelGetUserProfile_7_')).toBe('')
   expect(getSafeBoxToken()).toBe('')
   expect(useSafeVaultStore().vaultItems).toEqual([])

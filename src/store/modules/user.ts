@@ -8,9 +8,11 @@ import { logger } from '@/kit/log'
 import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
 import { withTimeout } from '@/kit/with-timeout'
+import { text } from '@/utils/answers'
 import { logoutAndRestart } from '@/utils/logout'
 import { clearLogoutRestartGuard, clearStoredSession } from '@/utils/logout-state'
 import { call } from '@/utils/request'
+import { fetchUser } from '@/utils/session/sign-in'
 import { useSafeVaultStore } from './safe-vault'
 
 declare module '@/kit/bus' {
@@ -87,6 +89,7 @@ export const useUserStore = defineStore(
 
     let logoutGeneration = 0
     let refreshing: Promise<boolean> | undefined
+    let asking: ReturnType<typeof fetchUser> | undefined
     let lastRefreshNumber = 0
     let usedRefreshNumber = 0
 
@@ -120,6 +123,18 @@ export const useUserStore = defineStore(
       const [error, data] = await call('channel/visible/info', {}, { isShowToast: false })
       if (error) log.warn('the channel did not change:', error.message)
       else setIsVisibleForChannel(data?.is_visible_for_channel === true)
+    }
+
+    /**
+     * Asks the service who has signed in, if the session doesn't name the user: caches, the moment list and the startup
+     * password need the id. Returns false if that failed.
+     */
+    async function ensureUserKnown(): Promise<boolean> {
+      if (userInfo.value?.id) return true
+      asking ??= fetchUser().finally(() => (asking = undefined))
+      const known = await asking
+      if (known && !userInfo.value?.id) userInfo.value = { ...userInfo.value, ...known }
+      return known !== undefined
     }
 
     /** Calls made while a refresh is running share it. Returns true if the session has new tokens. */
@@ -173,7 +188,7 @@ export const useUserStore = defineStore(
     /** Ends the session on this phone and deletes the user's data. */
     function logout(): void {
       logoutGeneration += 1
-      refreshing = undefined
+      refreshing = asking = undefined
       token.value = ''
       refreshToken.value = ''
       expiresAt.value = 0
@@ -212,6 +227,7 @@ export const useUserStore = defineStore(
       setInheritToken: (value: string) => void (inheritToken.value = value),
       setIsVisibleForChannel,
       refreshChannelVisibleSilently,
+      ensureUserKnown,
       silentRefresh,
       logout,
       forceLogout,
@@ -219,5 +235,14 @@ export const useUserStore = defineStore(
       getSession: () => logoutGeneration,
     }
   },
-  { persist: { pick: ['token', 'refreshToken', 'userInfo', 'expiresAt'] } },
+  {
+    persist: {
+      pick: ['token', 'refreshToken', 'userInfo', 'expiresAt'],
+      // Older versions stored the id as the service sent it, which could be a number.
+      afterHydrate({ store }) {
+        const { userInfo } = store as unknown as { userInfo: UserInfo | null }
+        if (userInfo) userInfo.id = text(userInfo.id)
+      },
+    },
+  },
 )

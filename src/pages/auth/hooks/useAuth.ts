@@ -15,7 +15,6 @@ import {
 } from '@/utils/navigation'
 import { clearRouting, forgetSavedRoute } from '@/utils/navigation/start-route'
 import { clearAuthEntered, closeAuthInterval, markAuthEntered } from '@/utils/performance'
-import { call } from '@/utils/request'
 import {
   hasStartupPassword,
   mustProveBeforeNewPassword,
@@ -122,7 +121,8 @@ export function useAuth() {
   }
 
   async function askPassword(): Promise<void> {
-    const isKnown = await ensureUserKnown()
+    // Without the user's id the stored password can't be found, and the app would ask for a new one.
+    const isKnown = await user.ensureUserKnown()
     if (!isOpen() || isLeaving) return
     const userId = user.userInfo?.id
     const mustProve = mustProveBeforeNewPassword(userId)
@@ -130,17 +130,6 @@ export function useAuth() {
     nativeAuthStatus.value = 'failed'
     passwordMode.value = isKnown && !mustProve ? mode : undefined
     if (isKnown && mustProve) leave(guardedNavigateTo, { url: '/pages/user/settings/reset-password' })
-  }
-
-  /**
-   * Loads the user if unknown. Without the id the stored password can't be found, and the app would ask for a new
-   * one.
-   */
-  async function ensureUserKnown(): Promise<boolean> {
-    if (user.userInfo?.id) return true
-    const [error, answer] = await call('user/info', {}, { isShowToast: false })
-    if (answer?.user) user.setUserInfo({ ...user.userInfo, ...answer.user })
-    return !error
   }
 
   function cancel(): void {
