@@ -7,7 +7,7 @@ import { choosePassword, control, enterPassword, signIn, startWorld, WITHOUT_BIO
 const NUMBER = '13900000007'
 const PASSWORD = '246810'
 const SIGNED_OUT = '登录已失效，请重新登录'
-const HOME_CALLS = ['home_page', 'moment/notifications/unread/count']
+const HOME_CALLS = ['home_page', 'moment/notifications/unread/count', 'check/update']
 const ENVELOPE = 'ciphertext,ephem_pub,nonce,salt,v'
 
 const world = await startWorld()
