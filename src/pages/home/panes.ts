@@ -24,7 +24,7 @@ const PANES: Record<HomeTabKey, LoadComponent> = {
   moment: () => import('./components/moment/index.vue'),
   keyDay: emptyPane('重要的日子，不该被时间遗忘'),
   story: emptyPane('暂无动态～'),
-  user: emptyPane('暂无内容'),
+  user: () => import('@/pages/user/index.vue'),
 }
 
 export const loadPane = async (tab: HomeTabKey): Promise<Component> => (await PANES[tab]()).default

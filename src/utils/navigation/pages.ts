@@ -9,7 +9,7 @@ export interface PageQueries {
   'pages/auth/index': 'from' | 'redirect' | 'defer'
   'pages/login/phone': never
   'pages/login/code': 'phone'
-  'pages/login/realname': never
+  'pages/login/realname': 'type' | 'nextUrl' | 'realName' | 'idCard'
   'pages/login/profile-fill': never
   'pages/login/one-click': never
   'pages/home/index': 'vaultFallbackTab'
@@ -17,7 +17,7 @@ export interface PageQueries {
   'pages/home/safety-description': never
   'pages/user/settings/index': never
   'pages/user/help/index': never
-  'pages/user/settings/collection/index': never
+  'pages/user/settings/collection/index': 'tab'
   'pages/home/components/storyFeed/ShareStory': never
   'pages/user/index': never
   'pages/user/emergency/index': never
@@ -27,7 +27,7 @@ export interface PageQueries {
   'pages/user/profile/education-edit': never
   'pages/user/profile/school-search': never
   'pages/user/region-picker/index': never
-  'pages/user/relations/index': never
+  'pages/user/relations/index': 'type'
   'pages/user/settings/security': never
   'pages/user/settings/notification': never
   'pages/user/settings/general': never

@@ -2,6 +2,7 @@ import type { RequestOf } from '@contract/calls'
 import { SMS_CODE_TYPE } from '@contract/session'
 import { optional, record, text } from '@/utils/answers'
 import { type PageUrl } from '@/utils/navigation'
+import { fetchUserProfile } from '@/utils/profile'
 import { call, type RequestOptions, type RequestResult } from '@/utils/request'
 import { isBackgroundAuthEnabled } from './startup-password'
 
@@ -50,7 +51,7 @@ export const resolveNextUrl = (): PageUrl =>
 
 /** Throws on failure, unlike other calls. */
 export async function fetchProfileAndNextUrl() {
-  const [error, answer] = await call('user/profile', {}, { isShowToast: false })
+  const [error, answer] = await fetchUserProfile({}, { isShowToast: false })
   if (error) throw error
   return { nextUrl: resolveNextUrl(), profile: answer?.profile }
 }

@@ -1,0 +1,64 @@
+import type { Gender } from '@contract/profile'
+import { computed, shallowRef } from 'vue'
+import { bus } from '@/kit/bus'
+import { useUserStore } from '@/store/modules/user'
+import { fetchUserProfile, toUserInfo, type UserProfile } from '@/utils/profile'
+
+declare module '@/kit/bus' {
+  interface BusEvents {
+    userFollowChanged: { userId: string; isFollowed: boolean }
+    /** The user has changed who inherits, or what. */
+    'inherit-status-changed': void
+    'profile-realname-updated': { realName: string; isRealnameAuth: boolean; gender: Gender }
+  }
+}
+
+/** The signed-in user's own profile. A failed load keeps what is known. */
+export function useUserProfile() {
+  const user = useUserStore()
+  const answer = shallowRef<UserProfile>()
+  let isCurrent = false
+  let loading: Promise<void> | undefined
+
+  /** Undefined until a load has succeeded; name, badges and hometown are in the session before that. */
+  const profile = computed(() =>
+    answer.value && answer.value.user.id === user.userInfo?.id ? answer.value : undefined,
+  )
+
+  async function load(): Promise<void> {
+    const session = user.getSession()
+    const [, loaded] = await fetchUserProfile({}, { isShowToast: false })
+    // Another user may have signed in meanwhile.
+    if (user.getSession() !== session) return
+    isCurrent = loaded !== undefined
+    if (!loaded) return
+    answer.value = loaded
+    user.setUserInfo(toUserInfo(loaded))
+  }
+
+  /** Calls made while a load is running share it. */
+  function refreshProfileInfo(): Promise<void> {
+    loading ??= load().finally(() => (loading = undefined))
+    return loading
+  }
+
+  async function ensureProfileLoaded(): Promise<void> {
+    if (!isCurrent || !profile.value) await refreshProfileInfo()
+  }
+
+  function clearNewFans(): void {
+    if (answer.value) answer.value = { ...answer.value, new_fans_count: 0 }
+  }
+
+  bus.on('userFollowChanged', ({ isFollowed }) => {
+    if (!answer.value) return
+    const { profile } = answer.value
+    const follow_count = Math.max(0, profile.follow_count + (isFollowed ? 1 : -1))
+    answer.value = { ...answer.value, profile: { ...profile, follow_count } }
+  })
+  bus.on('inherit-status-changed', () => void refreshProfileInfo())
+  // The verified name becomes the user's name.
+  bus.on('profile-realname-updated', () => void refreshProfileInfo())
+
+  return { profile, refreshProfileInfo, ensureProfileLoaded, clearNewFans }
+}

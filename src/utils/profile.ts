@@ -1,0 +1,99 @@
+import type * as Wire from '@contract/profile'
+import { SCHOOL_STAGE } from '@contract/profile'
+import { type FieldsOf, flag, listOf, number, record, text } from './answers'
+import { readDisplayProfiles, relationFlags } from './people'
+import { call, type CallOptions } from './request'
+
+const readPlace = record({
+  ...{ country: text, province: text, city: text, district: text, street: text },
+} satisfies FieldsOf<Wire.ProfileLocation>)
+export type ProfileLocation = ReturnType<typeof readPlace>
+
+const readSchool = record({
+  ...{ name: text, stage: number, start_at: text, end_at: text, major: text, experience: text },
+} satisfies FieldsOf<Wire.ProfileSchool>)
+export type ProfileSchool = ReturnType<typeof readSchool>
+
+const readGender = (value: unknown) => number(value) as Wire.Gender
+
+const readAnswer = record({
+  user: record({
+    ...{ id: text, username: text, avatar: text, phone: text, desc: text },
+    ...{ gender: readGender, display_profiles: readDisplayProfiles },
+  } satisfies FieldsOf<Wire.UserProfileResponse['user'] & object>),
+  profile: record({
+    real_name_info: record({ name: text, id_card: text }),
+    is_real_name_auth: flag,
+    location: readPlace,
+    schools: listOf(readSchool),
+    occupation: text,
+    current_company: record({ name: text, title: text } satisfies FieldsOf<Wire.Company>),
+    hobbies: listOf(text),
+    display_types: listOf(number),
+    ...{ follow_count: number, fan_count: number, record_day: number },
+  } satisfies FieldsOf<Wire.UserProfileResponse['profile'] & object>),
+  ip_location: text,
+  new_fans_count: number,
+  is_open_inherit: flag,
+  inherit_relations: listOf(record({ id: text, name: text } satisfies FieldsOf<Wire.InheritRelation>)),
+  ...relationFlags,
+} satisfies FieldsOf<Wire.UserProfileResponse>)
+
+/** Older services leave `is_mutual` to the app. */
+export function readUserProfile(value: unknown) {
+  const profile = readAnswer(value)
+  const { is_mutual = profile.is_follow && profile.is_fan } = value as Wire.UserProfileResponse
+  return { ...profile, is_mutual }
+}
+export type UserProfile = ReturnType<typeof readUserProfile>
+
+/** Without a `user_id` the signed-in user's own. */
+export const fetchUserProfile = (body: { user_id?: string }, options: CallOptions) =>
+  call('user/profile', body, options, readUserProfile)
+
+/** Their districts are listed like cities: "北京城区", "重庆郊县". */
+const MUNICIPALITIES = ['北京市', '上海市', '天津市', '重庆市']
+
+/** "杭州" for 浙江省杭州市; '' if no place is known. */
+export function formatHometown({ province, city, district }: ProfileLocation): string {
+  const place = MUNICIPALITIES.includes(province) ? province : city || district || province
+  return place.trim().replace(/市$/, '')
+}
+
+const LEVELS: Record<number, string> = {
+  [SCHOOL_STAGE.PRIMARY]: '小学',
+  [SCHOOL_STAGE.MIDDLE]: '中学',
+  [SCHOOL_STAGE.HIGH]: '中学',
+  [SCHOOL_STAGE.UNIVERSITY]: '大学',
+}
+export const schoolStageToLevel = (stage: number): string => LEVELS[stage] ?? ''
+
+/** Schools as the profile's pages edit them. The `id` is the place in the list, which is all that the service knows. */
+export const toSchoolForms = (schools: ProfileSchool[]) =>
+  schools
+    .filter(({ name }) => name)
+    .map(({ name, stage, start_at, end_at, major, experience }, index) => ({
+      id: String(index),
+      schoolName: name.trim(),
+      educationLevel: schoolStageToLevel(stage),
+      admissionTime: start_at.trim(),
+      graduationTime: end_at.trim(),
+      major: major.trim(),
+      experience: experience.trim(),
+    }))
+export type ProfileSchoolForm = ReturnType<typeof toSchoolForms>[number]
+
+/** What the session keeps of the user's own profile. */
+export const toUserInfo = ({ user, profile }: UserProfile) => ({
+  ...{ id: user.id, username: user.username, nickname: user.username, gender: user.gender },
+  ...{ avatar: user.avatar.trim(), phone: user.phone, desc: user.desc },
+  display_profiles: user.display_profiles as Wire.DisplayProfile[],
+  real_name: profile.real_name_info.name.trim(),
+  is_real_name_auth: profile.is_real_name_auth,
+  hometown: formatHometown(profile.location),
+  school_badges: toSchoolForms(profile.schools).flatMap(({ schoolName }) => schoolName || []),
+  occupation: profile.occupation,
+  current_company_name: profile.current_company.name,
+  current_company_title: profile.current_company.title,
+  hobbies: profile.hobbies,
+})
