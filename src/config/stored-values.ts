@@ -4,6 +4,7 @@ import type { ScopedCacheEntry } from '@/utils/cache-scope'
 import type { StoredSession } from '@/utils/logout-state'
 import type { HomePage, MomentPage } from '@/utils/moment/records'
 import type { ShareStoryData } from '@/utils/moment/share-story'
+import type { PickerOptions } from '@/utils/picker/options'
 import type { StartupAuthMethod } from '@/utils/session/startup-password'
 import type { SiteNotification } from '@/utils/site-notification'
 import type { StoryDetailCacheEntry } from '@/utils/storyFeedMoment'
@@ -61,6 +62,7 @@ declare module '@/kit/storage' {
 
     /** Data that one page leaves for the next. */
     SHARE_STORY_DATA: ShareStoryData
+    temp_picker_options: PickerOptions
     temp_notification_data: SiteNotification
     __HOME_PENDING_TAB__: string
     __SAFE_BOX_TOKEN_TEMP__: string
