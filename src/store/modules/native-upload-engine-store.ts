@@ -10,6 +10,7 @@ import {
   disposeTaskArtifacts,
   EngineError,
   getTaskSnapshot,
+  hasNativeUploadEngine,
   MAX_UPLOAD_SIZE,
   type NativeTaskSnapshot,
   sizeLimitText,
@@ -110,7 +111,10 @@ export const useUploadTaskStore = defineStore(
     let pollCount = 0
 
     const isOwn = ({ userId }: TaskRecord) => !userId || userId === user.userInfo?.id
-    const ownTask = (taskId: string) => [tasks.value[taskId]].find((task) => task && isOwn(task))
+    function ownTask(taskId: string): TaskRecord | undefined {
+      const task = tasks.value[taskId]
+      return task && isOwn(task) ? task : undefined
+    }
 
     /** Undefined for a task that was removed or belongs to another user. */
     function getTask(taskId: string): UploadTask | undefined {
@@ -127,6 +131,7 @@ export const useUploadTaskStore = defineStore(
       for (const snapshot of snapshots) {
         const { taskId } = snapshot
         const former = tasks.value[taskId]
+        if (former && !isOwn(former)) continue
         startSteps.set(taskId, nextStep())
         progress.delete(taskId)
         tasks.value[taskId] = {
@@ -270,6 +275,8 @@ export const useUploadTaskStore = defineStore(
       const waiting = () =>
         group.filter((task) => tasks.value[task.taskId] === task && task.state === 'waiting')
       try {
+        if (!hasNativeUploadEngine())
+          throw new EngineError(UPLOAD_ERROR.PluginUnavailable, '原生上传引擎不可用，请重新打包后重试')
         const credential = await credentials.ensureCredentialReadyForUpload(group[0]!.isKms)
         await createMissingTasks(waiting())
         const ready = waiting()
