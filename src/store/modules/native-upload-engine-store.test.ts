@@ -130,6 +130,8 @@ test("another user neither sees nor starts the first one's uploads, and hears no
   await quiet()
   expect(uploads.getTask('photo')).toBeUndefined()
   controls.forget()
+  // A page may still hold an item of the first user.
+  uploads.registerNativeEngineTasks([{ taskId: 'photo' }])
   await uploads.startUploadTasks(['photo'])
   await uploads.disposeUploadTasks(['letter'])
   expect(controls.records('call')).toEqual([])
