@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
-import { afterAll, expect, test } from 'vitest'
 import { build } from 'vite'
+import { afterAll, expect, test } from 'vitest'
 import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
 
 type UploadEnd = { taskId: string; state: string }
@@ -52,14 +52,16 @@ async function pick(phone: Page, files: Awaited<ReturnType<typeof photo>>[]): Pr
 const states = (phone: Page) =>
   phone.locator('.upload').evaluateAll((uploads) => uploads.map(({ dataset }) => dataset.state))
 
-/** The announced ends since the start of the app: each time the position of the file and its state. */
-async function announced(phone: Page): Promise<string[]> {
+/** The announced ends since the start of the app. */
+async function ends(phone: Page): Promise<UploadEnd[]> {
   const events = (await control(phone, 'records', 'event')) as { name: string; detail: UploadEnd }[]
+  return events.filter(({ name }) => name === 'tos-upload-task-terminal').map(({ detail }) => detail)
+}
+
+/** The same as texts, with the position of each file on the page. */
+async function announced(phone: Page): Promise<string[]> {
   const ids = await phone.locator('.upload').evaluateAll((uploads) => uploads.map(({ id }) => id))
-  return events
-    .filter(({ name }) => name === 'tos-upload-task-terminal')
-    .map(({ detail: { taskId, state } }) => `${ids.indexOf(taskId)} ${state}`)
-    .sort()
+  return (await ends(phone)).map(({ taskId, state }) => `${ids.indexOf(taskId)} ${state}`).sort()
 }
 
 const stored = () => world.order<object[]>(`state?record=objects&phone=${PHONE}`)
@@ -80,9 +82,11 @@ test('photos that a lost connection and a dead phone broke off show as failed, a
   await kill()
 
   phone = await world.openPhone(BIOMETRICS_PASS)
+  // The app finds out by itself, before any page asks.
+  await expect.poll(() => ends(phone), { timeout: 10_000 }).toHaveLength(2)
   await openUploads(phone)
   await expect.poll(() => states(phone)).toEqual(['success', 'error', 'error'])
-  await expect.poll(() => announced(phone)).toEqual(['1 error', '2 error'])
+  expect(await announced(phone)).toEqual(['1 error', '2 error'])
   await phone.getByRole('button', { name: '重试' }).click()
   await expect.poll(() => states(phone)).toEqual(['success', 'success', 'success'])
   await phone.waitForTimeout(1000)

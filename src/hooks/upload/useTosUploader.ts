@@ -1,11 +1,8 @@
 import { type MaybeRefOrGetter, toValue, watch } from 'vue'
-import {
-  isRunning,
-  type UploadTaskState,
-  useUploadTaskStore,
-} from '@/store/modules/native-upload-engine-store'
+import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
 import { sizeLimitText, UPLOAD_ERROR } from '@/utils/native-upload-engine'
 import { toastHelper } from '@/utils/toast'
+import { isRunning, type UploadTaskState } from '@/utils/upload-task'
 import { getMediaFileName, isStored, type UploadMediaItem } from './media-item'
 
 interface UploaderOptions {

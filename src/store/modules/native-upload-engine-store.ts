@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { onScopeDispose, reactive, ref } from 'vue'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
-import type { StartRequest, TransferKind } from '@/kit/plugins'
+import type { StartRequest } from '@/kit/plugins'
 import {
   addNativeEngineListeners,
   buildObjectKey,
@@ -18,7 +18,17 @@ import {
   UPLOAD_ERROR,
 } from '@/utils/native-upload-engine'
 import { happenedWithin } from '@/utils/time-window'
-import { advance, type Measured, resting, type UploadProgress } from '@/utils/upload-progress'
+import {
+  advance,
+  type EndedState,
+  hasEnded,
+  isRunning,
+  type Measured,
+  newRecord,
+  resting,
+  type TaskRecord,
+  type UploadTask,
+} from '@/utils/upload-task'
 import { type TosCredential, useTosCredentialStore } from './tos-credential'
 import { useUserStore } from './user'
 
@@ -29,12 +39,6 @@ declare module '@/kit/bus' {
   }
 }
 
-const RUNNING_STATES = ['processing', 'compressing', 'staging', 'waiting', 'uploading'] as const
-const ENDED_STATES = ['success', 'error', 'cancelled'] as const
-type EndedState = (typeof ENDED_STATES)[number]
-/** "pending" tasks aren't started yet. */
-export type UploadTaskState = 'pending' | (typeof RUNNING_STATES)[number] | EndedState
-
 export interface UploadTerminalEvent {
   taskId: string
   state: EndedState
@@ -43,32 +47,6 @@ export interface UploadTerminalEvent {
   errorCode?: string
   errorMessage?: string
 }
-
-/** The part of a task that is saved, so that drafts find their uploads after a restart. */
-interface TaskRecord {
-  taskId: string
-  /** Another user's task goes on, but isn't shown. '' until the user is known. */
-  userId: string
-  state: UploadTaskState
-  /** A file of the vault: it never goes to the ordinary storage. */
-  isKms: boolean
-  mediaType: TransferKind
-  fileName: string
-  mimeType: string
-  size: number
-  /** The local file. */
-  previewUri: string
-  thumbPath: string
-  objectKey: string
-  /** The address of the stored file; '' until then. */
-  url: string
-  errorCode: string
-  errorMessage: string
-  isAnnounced: boolean
-  updatedAt: number
-}
-
-export type UploadTask = TaskRecord & UploadProgress
 
 const ANNOUNCE_DELAY = 300
 const POLL_INTERVAL = 1000
@@ -81,11 +59,6 @@ const INTERRUPTED = {
   errorMessage: '上传任务已中断，请重试',
 } as const
 const log = logger('[NativeUploadEngine]')
-
-const includes = <State extends string>(states: readonly State[], state = ''): state is State =>
-  states.includes(state as State)
-export const isRunning = (state?: string) => includes(RUNNING_STATES, state)
-const hasEnded = (state?: string) => includes(ENDED_STATES, state)
 
 /**
  * All uploads of the app. They go on when their page has closed. A task that has ended stays so until it is started
@@ -134,24 +107,7 @@ export const useUploadTaskStore = defineStore(
         if (former && !isOwn(former)) continue
         startSteps.set(taskId, nextStep())
         progress.delete(taskId)
-        tasks.value[taskId] = {
-          taskId,
-          userId: user.userInfo?.id ?? '',
-          state: 'pending',
-          isKms: snapshot.isKms === true || former?.isKms === true,
-          mediaType: snapshot.mediaType ?? 'file',
-          fileName: snapshot.fileName ?? '',
-          mimeType: snapshot.mimeType ?? '',
-          size: Number(snapshot.size) || 0,
-          previewUri: snapshot.previewUri ?? '',
-          thumbPath: snapshot.thumbPath ?? '',
-          objectKey: former?.objectKey ?? '',
-          url: '',
-          errorCode: '',
-          errorMessage: '',
-          isAnnounced: false,
-          updatedAt: Date.now(),
-        }
+        tasks.value[taskId] = newRecord(snapshot, user.userInfo?.id ?? '', former)
       }
     }
 
