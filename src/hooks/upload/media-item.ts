@@ -31,7 +31,7 @@ const lastPart = (path: string) => path.split(/[\\/]/).at(-1)!
 export const getMediaFileName = ({ name = '', url }: UploadMediaItem): string =>
   lastPart(name.trim() || safeDecode(lastPart(url))) || 'unknown_file'
 
-/** Other apps can't show "content://" addresses. */
+/** Pages can't load "content://" addresses. */
 const isShowable = (path = '') => path !== '' && !path.startsWith('content://')
 
 /** The item for a new task of the upload engine. */

@@ -99,7 +99,7 @@ test('without credential no picker opens, and the user is told why', async () =>
   useUserStore().$patch({ token: 'token', userInfo: { id: 'me' } })
   expect(await pickPhotos()).toEqual([])
   expect(controls.records('call').some(({ name }) => name === PICK)).toBe(false)
-  expect(toasts()).toHaveLength(1)
+  expect(toasts()).toEqual(['上传凭证准备中，请稍后重试'])
 })
 
 const FILE = { path: '/a.mov', mediaType: 'video', thumbUrl: '/a.jpg', size: { value: '7' } }

@@ -118,7 +118,8 @@ export const useTosCredentialStore = defineStore('tosCredential', () => {
 
   /** Like `getCredential`, but a tap waits only a moment. The fetch goes on for the next one. */
   async function ensureCredentialReadyForUpload(isKms = false): Promise<TosCredential> {
-    const credential = await withTimeout(getCredential(isKms), READY_TIMEOUT)
+    const fetched = getCredential(isKms).catch(() => undefined)
+    const credential = await withTimeout(fetched, READY_TIMEOUT)
     if (!credential) throw new Error('上传凭证准备中，请稍后重试')
     return credential
   }
