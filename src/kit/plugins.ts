@@ -11,6 +11,7 @@ export interface Plugins {}
 
 export type { AnimationStyles } from './stand-ins/animation'
 export type { Carrier, CarrierAnswer, CarrierLoginPlugin, CarrierStep } from './stand-ins/carrier-login'
+export type * from './stand-ins/upload-engine/records'
 
 type NativeListener = (payload: unknown) => void
 

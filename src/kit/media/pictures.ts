@@ -1,28 +1,9 @@
 /** Reads and writes pictures and videos with the browser's own functions. */
 
-export interface Size {
-  width: number
-  height: number
-}
+import type { EncodeRequest } from './encode-worker'
+import { type Region, type Size, toJpeg } from './jpeg'
 
-export interface Region extends Size {
-  x: number
-  y: number
-}
-
-function toJpeg(source: CanvasImageSource, from: Region, to: Size, quality: number): Promise<Blob> {
-  const canvas = document.createElement('canvas')
-  Object.assign(canvas, to)
-  const context = canvas.getContext('2d')!
-  // JPEG has no transparency: without white, clear areas turn black.
-  context.fillStyle = '#fff'
-  context.fillRect(0, 0, to.width, to.height)
-  context.imageSmoothingQuality = 'high'
-  context.drawImage(source, from.x, from.y, from.width, from.height, 0, 0, to.width, to.height)
-  return new Promise((resolve, reject) => {
-    canvas.toBlob((blob) => (blob ? resolve(blob) : reject(new Error('too large'))), 'image/jpeg', quality)
-  })
-}
+export type { Region, Size }
 
 /** Size in pixels, after applying the camera's rotation. */
 export async function measurePicture(file: Blob): Promise<Size> {
@@ -32,19 +13,26 @@ export async function measurePicture(file: Blob): Promise<Size> {
   return { width, height }
 }
 
-/** `quality` is 0 to 1. Without `region` the whole picture is used, without `size` its own size. */
+/**
+ * `quality` is 0 to 1. Without `region` the whole picture is used, without `size` its own size. Runs in a worker,
+ * because a large photo would stop the page for some frames.
+ */
 export async function encodePicture(
   file: Blob,
   quality: number,
   size?: Size,
   region?: Region,
 ): Promise<Blob> {
-  const picture = await createImageBitmap(file)
-  const from = region ?? { x: 0, y: 0, width: picture.width, height: picture.height }
+  const worker = new Worker(new URL('./encode-worker.ts', import.meta.url), { type: 'module' })
   try {
-    return await toJpeg(picture, from, size ?? { width: from.width, height: from.height }, quality)
+    return await new Promise<Blob>((resolve, reject) => {
+      const fail = () => reject(new Error('the picture cannot be read'))
+      worker.onerror = fail
+      worker.onmessage = ({ data }: MessageEvent<Blob | undefined>) => (data ? resolve(data) : fail())
+      worker.postMessage({ file, quality, size, region } satisfies EncodeRequest)
+    })
   } finally {
-    picture.close()
+    worker.terminate()
   }
 }
 

@@ -23,14 +23,19 @@ export async function pick(request: PickRequest): Promise<CreatedTasks> {
     return (request.allowMixedSelection || !isMixed) && (kind !== 'video' || ++videos <= maxVideoCount)
   })
   const created: TaskSnapshot[] = []
+  let warningMessage: string | undefined
   for (const file of accepted.slice(0, maxCount)) {
     const { name, type, size } = file
-    const source = await files.add(PICKED, file)
+    const source = await files.add(PICKED, file).catch(() => undefined)
+    if (!source) {
+      warningMessage = '手机存储空间不足，部分文件未添加'
+      break
+    }
     const kind = kindOf(type, mediaTypes)
     created.push(await addTask(crypto.randomUUID(), source, { name, type, size, kind, isKms }))
   }
   const skippedBySize = matching.length - small.length
-  return { success: true, tasks: created, pickedCount: created.length, skippedBySize }
+  return { success: true, tasks: created, pickedCount: created.length, skippedBySize, warningMessage }
 }
 
 /** Creates a task for each entry, in order, with the caller's ids. */

@@ -26,6 +26,8 @@ export interface TaskSnapshot {
 }
 
 export interface PickRequest {
+  /** What the files are for, such as "moment" or "vault". */
+  scene?: string
   mediaTypes: TransferKind[]
   sourceType: 'album' | 'camera' | 'file'
   maxCount?: number
@@ -46,6 +48,8 @@ export interface CreatedTasks {
   pickedCount: number
   /** Number of files that were too large and got no task. */
   skippedBySize: number
+  /** Tells the user why other files are missing. */
+  warningMessage?: string
 }
 
 export interface TransferCredential {

@@ -77,7 +77,8 @@ export async function addTask(
 
 // Credentials aren't stored, so interrupted uploads must be started again.
 const interrupted = [...tasks.values()].filter(({ state }) => ACTIVE.includes(state))
-for (const task of interrupted) Object.assign(task, failed(new TransferFailure('INTERRUPTED', '上传已中断')))
+for (const task of interrupted)
+  Object.assign(task, failed(new TransferFailure('UPLOAD_INTERRUPTED', '上传任务已中断，请重试')))
 setTimeout(() => {
   for (const task of interrupted) if (task.state === 'error') change(task, {}, 'error')
 })

@@ -20,6 +20,8 @@ async function failureOf(status: number, answer: Blob): Promise<TransferFailure>
   const code = /"Code":"(\w+)"/.exec(await answer.text())?.[1] ?? `HTTP_${status}`
   return new TransferFailure(code, MESSAGES[code] ?? `传输失败 (${status})`)
 }
+/** Without progress or answer for so long, the connection counts as lost. */
+const SILENCE_TIMEOUT = 30_000
 const unreachable = () => new TransferFailure('NETWORK_ERROR', '网络连接失败')
 
 interface Transfer {
@@ -53,9 +55,19 @@ export function send(upload: Upload): Promise<string | undefined> {
   request.open('PUT', addressOf(credential, objectKey) + query)
   request.responseType = 'blob'
   for (const [name, value] of Object.entries(headersOf(upload))) request.setRequestHeader(name, value)
-  request.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded, total)
   return new Promise((resolve, reject) => {
     signal.throwIfAborted()
+    const fail = () => {
+      reject(unreachable())
+      request.abort()
+    }
+    let silence = setTimeout(fail, SILENCE_TIMEOUT)
+    request.onloadend = () => clearTimeout(silence)
+    request.upload.onprogress = ({ loaded, total }) => {
+      clearTimeout(silence)
+      silence = setTimeout(fail, SILENCE_TIMEOUT)
+      onProgress?.(loaded, total)
+    }
     signal.addEventListener('abort', () => request.abort(), { once: true })
     request.onabort = () => reject(signal.reason as Error)
     request.onerror = () => reject(unreachable())

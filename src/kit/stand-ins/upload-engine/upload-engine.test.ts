@@ -89,8 +89,8 @@ test('an upload interrupted by the end of the program is reported in the next ru
   const nextRun = './tasks.ts?next-run'
   const { snapshot } = (await import(/* @vite-ignore */ nextRun)) as typeof import('./tasks')
   const letter = snapshot().tasks.find(({ taskId }) => taskId === 'letter')
-  expect(letter).toMatchObject({ state: 'error', errorCode: 'INTERRUPTED', retryable: true })
-  await vi.waitFor(() => expect(states()).toEqual(['error INTERRUPTED']))
+  expect(letter).toMatchObject({ state: 'error', errorCode: 'UPLOAD_INTERRUPTED', retryable: true })
+  await vi.waitFor(() => expect(states()).toEqual(['error UPLOAD_INTERRUPTED']))
   expect(await (await files.read(source)).text()).toBe('dear you')
   await new Promise((answer) => engine.cancelTask('letter', answer))
 })

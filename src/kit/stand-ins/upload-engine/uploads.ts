@@ -67,6 +67,7 @@ async function upload(
     const source = await files.read(task.source).catch(() => {
       throw new TransferFailure('file_not_found', '文件不存在或已被移除')
     })
+    if (!source.size) throw new TransferFailure('EMPTY_FILE', '文件是空的，无法上传')
     const isPicture = task.mediaType === 'image' && objectKey.endsWith('.jpg')
     if (isPicture) update({ state: 'compressing' }, 'state')
     const content = isPicture ? await toJpeg(source, credential.compressImage) : source

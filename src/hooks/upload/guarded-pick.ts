@@ -1,0 +1,34 @@
+import { ensurePermission } from '@/hooks/permission'
+import { askPlugin } from '@/kit/ask-plugin'
+import { bus } from '@/kit/bus'
+import { beginLongPickerGuard, endPickerGuard } from '@/store/modules/app-lock'
+
+export type PermissionRequest = Parameters<typeof ensurePermission>
+
+const REPORT_TIMEOUT = 1000
+
+/** Whether the user left the phone's last picker for another app or the home screen. */
+async function consumeDidBackgroundDuringPicker(): Promise<boolean> {
+  const answer = await askPlugin('picture-selector', 'consumeDidBackgroundDuringPicker', [], REPORT_TIMEOUT)
+  if (typeof answer !== 'object') return answer === true || answer === 'true'
+  const { didBackgroundDuringPicker, value } = answer as Record<string, unknown>
+  return didBackgroundDuringPicker === true || value === true
+}
+
+/**
+ * Asks for the permissions and opens a picker. However long the user chooses, the app isn't locked afterwards, unless
+ * the user left the picker for something else. Returns undefined if a permission is refused.
+ */
+export async function guardedPick<T>(
+  permissions: PermissionRequest[],
+  pick: () => Promise<T>,
+): Promise<T | undefined> {
+  for (const request of permissions) if (!(await ensurePermission(...request))) return undefined
+  try {
+    return await beginLongPickerGuard(pick)
+  } finally {
+    const hasLeft = await consumeDidBackgroundDuringPicker()
+    endPickerGuard()
+    bus.emit(hasLeft ? 'resume-auth:request' : 'resume-auth:suppress-once')
+  }
+}

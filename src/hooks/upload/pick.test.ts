@@ -1,0 +1,120 @@
+import '@/kit/stand-ins'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { useAppLock } from '@/app/use-app-lock'
+import { onAppHide, onAppShow } from '@/kit/app'
+import { type Behaviour, controls } from '@/kit/controls'
+import { useAppLockStore } from '@/store/modules/app-lock'
+import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
+import { getSafeBoxToken, useSafeVaultStore } from '@/store/modules/safe-vault'
+import { useUserStore } from '@/store/modules/user'
+import { runPages, service, toasts } from '@/testing/pages'
+import { setBackgroundAuthEnabled } from '@/utils/session/startup-password'
+import { pickUploadTasks } from './pickUploadTasks'
+import { usePictureSelector } from './picture-selector'
+
+const PICK = 'native-upload-engine.pickAndCreateTasks'
+const FIELDS = ['endpoint', 'region', 'access_key', 'secret_key', 'security_token', 'bucket']
+const CREDENTIAL = Object.fromEntries(FIELDS.map((field) => [field, field]))
+const REFUSED: Record<string, Behaviour> = {
+  'permissions.check': { answer: false },
+  'permissions.request': { answer: { granted: [], refused: ['photos'], blocked: [] } },
+  'dialogs.showModal': { answer: { confirm: false, cancel: true } },
+}
+
+beforeAll(async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true })
+  await runPages({}, ['pages/home/index'])
+  const lock = useAppLock()
+  onAppShow(lock.onReturn)
+  onAppHide(lock.onLeave)
+})
+afterAll(() => void vi.useRealTimers())
+
+beforeEach(async () => {
+  controls.reset()
+  controls.forget()
+  service.answers = { tmp_key: CREDENTIAL }
+  useUserStore().$patch({ token: 'token', userInfo: { id: 'me' } })
+  useAppLockStore().setResumeAuthActive(false)
+  setBackgroundAuthEnabled(true)
+  await vi.advanceTimersByTimeAsync(5000)
+})
+
+function leaveAndReturn(): boolean {
+  controls.raise('hideApp')
+  controls.raise('showApp')
+  return useAppLockStore().isResumeAuthActive
+}
+const pickPhotos = () => pickUploadTasks({ mediaTypes: ['image'], sourceType: 'album', maxCount: 9 })
+
+test('a user who takes minutes to choose returns to an open app and an open vault', async () => {
+  setBackgroundAuthEnabled(false)
+  useSafeVaultStore().setSafeBoxToken('vault')
+  const tasks = [{ taskId: 'a', mediaType: 'image', previewUri: '/storage/a.jpg', thumbPath: '_doc/a.jpg' }]
+  controls.set(PICK, { delay: 300_000, answer: JSON.stringify({ success: true, tasks, skippedBySize: 1 }) })
+  const picked = pickPhotos()
+  await vi.advanceTimersByTimeAsync(1000)
+  controls.raise('hideApp')
+  setBackgroundAuthEnabled(true)
+  await vi.advanceTimersByTimeAsync(300_000)
+  const media = await picked
+  controls.raise('showApp')
+  expect(useAppLockStore().isResumeAuthActive).toBe(false)
+  expect(getSafeBoxToken()).toBe('vault')
+  expect(media).toMatchObject([{ id: 'a', url: 'file:///storage/a.jpg', thumbUrl: '_doc/a.jpg' }])
+  expect(useUploadTaskStore().getTask('a')).toBeDefined()
+  expect(toasts()).toEqual(['文件不能超过500MB'])
+})
+
+test.each<[string, Record<string, Behaviour>, [] | undefined]>([
+  ['cancelled', { [PICK]: { answer: { success: true, tasks: [] } } }, []],
+  ['refused', REFUSED, []],
+  [
+    'impossible with this engine',
+    { 'native-upload-engine.getCapabilities': { answer: { success: true } } },
+    undefined,
+  ],
+  ['missing', { [PICK]: { missing: true } }, undefined],
+  ['broken', { [PICK]: { throws: 'no window' } }, undefined],
+  ['answered with a text', { [PICK]: { answer: 'busy' } }, undefined],
+])('after a pick that was %s, the next return is locked', async (_, behaviours, expected) => {
+  for (const [name, behaviour] of Object.entries(behaviours)) controls.set(name, behaviour)
+  expect(await pickPhotos()).toEqual(expected)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(leaveAndReturn()).toBe(true)
+})
+
+test('a user who left the picker for something else returns to the lock', async () => {
+  controls.set(PICK, { delay: 3000, answer: { success: true, tasks: [] } })
+  controls.set('picture-selector.consumeDidBackgroundDuringPicker', { answer: { value: true } })
+  const picked = pickPhotos()
+  await vi.advanceTimersByTimeAsync(4000)
+  await picked
+  expect(useAppLockStore().isResumeAuthActive).toBe(true)
+})
+
+test('without credential no picker opens, and the user is told why', async () => {
+  service.answers = {}
+  useUserStore().logout()
+  useUserStore().$patch({ token: 'token', userInfo: { id: 'me' } })
+  expect(await pickPhotos()).toEqual([])
+  expect(controls.records('call').some(({ name }) => name === PICK)).toBe(false)
+  expect(toasts()).toEqual(['上传凭证准备中，请稍后重试'])
+})
+
+const FILE = { path: '/a.mov', mediaType: 'video', thumbUrl: '/a.jpg', size: { value: '7' } }
+test.each([
+  [
+    'a list of paths',
+    ['/a.jpg', 'content://media/external/video/1'],
+    ['image file:///a.jpg', 'video content://media/external/video/1'],
+  ],
+  ['its JSON text', '["_doc/a.MOV"]', ['video _doc/a.MOV']],
+  ['one path', '/a.jpg', ['image file:///a.jpg']],
+  ['a record with files', JSON.stringify({ files: [FILE, { path: '' }] }), ['video file:///a.mov']],
+  ['nothing', '[]', []],
+])('a phone may answer a choice with %s', async (_, answer, expected) => {
+  controls.set('picture-selector.openVideoAndImage', { answer })
+  const media = await usePictureSelector().openVideoAndImage(9)
+  expect(media.map(({ type, url }) => `${type} ${url}`)).toEqual(expected)
+})

@@ -1,0 +1,125 @@
+import { askPlugin } from '@/kit/ask-plugin'
+import { randomBytes } from '@/kit/crypto'
+import { chooseMedia, type MediaKind } from '@/kit/media'
+import { plugin } from '@/kit/plugins'
+import { platform } from '@/kit/system'
+import { guardedPick, type PermissionRequest } from './guarded-pick'
+import { normalizeAppDisplayPath, type UploadMediaItem } from './media-item'
+
+/** A file as phones describe it; most fields can be missing. */
+interface PickedFile {
+  path?: string
+  tempFilePath?: string
+  mediaType?: string
+  thumbUrl?: string
+  thumbTempFilePath?: string
+  name?: string
+  mimeType?: string
+  size?: number | string | { value?: number | string }
+}
+
+const PLUGIN = 'picture-selector'
+const VIDEO_FILE = /\.(mp4|mov|m4v|3gp|avi|wmv|flv|mkv|webm)(\?.*)?$|content:\/\/media\/external\/video\//i
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return [text]
+  }
+}
+
+/** Phones answer with a list of paths or files, with a record that holds the list, with its JSON text, or with one path. */
+function readFiles(answer: unknown): PickedFile[] {
+  const value = typeof answer === 'string' && answer ? parse(answer) : answer
+  const list = Array.isArray(value) ? value : (value as { files?: unknown } | undefined)?.files
+  if (!Array.isArray(list)) return []
+  return list.map((entry: string | PickedFile) => (typeof entry === 'string' ? { path: entry } : entry))
+}
+
+function toPickedMediaItem(file: PickedFile): UploadMediaItem {
+  const path = (file.path || file.tempFilePath || '').trim()
+  const url = normalizeAppDisplayPath(path)
+  const size = Number(typeof file.size === 'object' ? file.size.value : file.size)
+  const isVideo = file.mediaType ? file.mediaType === 'video' : VIDEO_FILE.test(path)
+  return {
+    id: `att-${Date.now()}${randomBytes(6).join('')}`,
+    type: isVideo ? 'video' : 'image',
+    url,
+    thumbUrl: normalizeAppDisplayPath(file.thumbUrl || file.thumbTempFilePath || (isVideo ? '' : path)),
+    name: file.name,
+    mimeType: file.mimeType,
+    size: size || undefined,
+  }
+}
+
+interface Choice {
+  kinds: MediaKind[]
+  source: 'album' | 'camera'
+  count: number
+  isMixed?: boolean
+}
+
+async function chooseWithoutPlugin({ isMixed: _, ...options }: Choice): Promise<PickedFile[]> {
+  // A cancel is a failure too.
+  const chosen = await chooseMedia(options).catch(() => [])
+  return chosen.map(({ kind, cover, ...file }) => ({ ...file, mediaType: kind, thumbUrl: cover }))
+}
+
+/** `method` is the plugin's own one for this choice. Some phones have the general `openMedia`, which tells more. */
+async function choose(choice: Choice, method: string, ...args: unknown[]): Promise<PickedFile[]> {
+  const selector = plugin(PLUGIN)
+  if (!selector) return chooseWithoutPlugin(choice)
+  const { kinds, source, count, isMixed } = choice
+  const isPreferred = source === 'album' && platform() === 'ios'
+  if (selector.openMedia && (isPreferred || !(selector as object as Record<string, unknown>)[method])) {
+    const options = { count, mediaType: kinds, sourceType: [source], allowMixedSelection: isMixed }
+    return readFiles(await askPlugin(PLUGIN, 'openMedia', [{ ...options, allowOriginal: true }], Infinity))
+  }
+  return readFiles(await askPlugin(PLUGIN, method as 'openMultiplePhoto', args as [number], Infinity))
+}
+
+async function pick(
+  permissions: PermissionRequest[],
+  ...choice: Parameters<typeof choose>
+): Promise<UploadMediaItem[]> {
+  const chosen = await guardedPick(permissions, () => choose(...choice))
+  return (chosen ?? []).map(toPickedMediaItem).filter(({ url }) => url !== '')
+}
+
+/**
+ * Pickers for phones whose upload engine has none: use them when `pickUploadTasks` returns undefined. The items must
+ * then be uploaded by `useTosUploader`. The lists are empty if nothing was chosen or a permission was refused.
+ */
+export const usePictureSelector = () => ({
+  openCameraForImage: () =>
+    pick(
+      [['camera', '相机权限', '需要相机权限才能拍照']],
+      { kinds: ['image'], source: 'camera', count: 1 },
+      'openCameraForImage',
+    ),
+  openCameraMedia: () =>
+    pick(
+      [
+        ['camera', '相机权限', '需要相机权限才能拍照或录像'],
+        ['record', '麦克风权限', '需要麦克风权限才能录制视频声音'],
+      ],
+      { kinds: ['image', 'video'], source: 'camera', count: 1 },
+      'openUnifiedCamera',
+    ),
+  openMultiplePhoto: (count: number) =>
+    pick(
+      [['photoLibrary', '相册权限', '需要相册权限才能选择图片']],
+      { kinds: ['image'], source: 'album', count },
+      'openMultiplePhoto',
+      count,
+    ),
+  openVideoAndImage: (count: number, isMixed = false) =>
+    pick(
+      [['photoLibrary', '相册权限', '需要相册权限才能选择图片和视频']],
+      { kinds: ['image', 'video'], source: 'album', count, isMixed },
+      'openVideoAndImage',
+      count,
+      ...(platform() === 'ios' ? [] : [isMixed]),
+    ),
+})

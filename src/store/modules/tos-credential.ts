@@ -1,0 +1,135 @@
+import type { StorageCredential } from '@contract/device'
+import { defineStore } from 'pinia'
+import { bus } from '@/kit/bus'
+import { logger } from '@/kit/log'
+import { withTimeout } from '@/kit/with-timeout'
+import { call } from '@/utils/request'
+import { timeWindow } from '@/utils/time-window'
+import { useUserStore } from './user'
+
+/** Gives the upload engine access to the object storage for a short time. Never log or store it. */
+export interface TosCredential {
+  endpoint: string
+  region: string
+  accessKey: string
+  secretKey: string
+  securityToken: string
+  bucket: string
+  expireTime: string
+  objectKeyPrefix: string
+  /** Sent with every upload. */
+  headers: Record<string, string>
+}
+
+const MAX_ATTEMPTS = 2
+const READY_TIMEOUT = 1200
+const DEFAULT_LIFETIME = 15 * 60_000
+const MIN_MARGIN = 15_000
+const MAX_MARGIN = 5 * 60_000
+/** Smaller numbers are seconds. */
+const MIN_MILLISECONDS = 1e10
+const log = logger('[TosCredential]')
+
+/** Reads seconds, milliseconds or a date; undefined if it is none. */
+function readTime(value = ''): number | undefined {
+  const time = Number(value)
+  if (time > 0) return time < MIN_MILLISECONDS ? time * 1000 : time
+  return Date.parse(value) || undefined
+}
+
+/** How long the credential may be used: by the server's clock, and only until it soon expires. */
+function usableTime({ expire_time }: StorageCredential, header: Record<string, string>): number {
+  const headers = Object.fromEntries(
+    Object.entries(header).map(([name, value]) => [name.toLowerCase(), value]),
+  )
+  const serverTime = readTime(headers['x-server-timestamp']) ?? readTime(headers.date) ?? Date.now()
+  const lifetime = (readTime(expire_time) ?? serverTime + DEFAULT_LIFETIME) - serverTime
+  const margin = Math.floor(Math.max(lifetime, MIN_MARGIN) / 4)
+  return lifetime - Math.min(MAX_MARGIN, Math.max(MIN_MARGIN, margin))
+}
+
+function readCredential(answer: StorageCredential): TosCredential {
+  const read = (field: keyof Omit<StorageCredential, 'headers'>) => String(answer[field] ?? '').trim()
+  const required = {
+    endpoint: read('endpoint'),
+    region: read('region'),
+    accessKey: read('access_key'),
+    secretKey: read('secret_key'),
+    securityToken: read('security_token'),
+    bucket: read('bucket'),
+  }
+  if (Object.values(required).includes('')) throw new Error('TOS 临时凭证返回字段不完整')
+  return {
+    ...required,
+    expireTime: read('expire_time'),
+    objectKeyPrefix: read('object_key_prefix'),
+    headers: { ...answer.headers },
+  }
+}
+
+/** One for ordinary files and one for the vault's. */
+interface Slot {
+  credential?: TosCredential
+  usable: ReturnType<typeof timeWindow>
+  fetching?: Promise<TosCredential>
+}
+
+/** The credentials of the object storage. They stay in memory and end with the session. */
+export const useTosCredentialStore = defineStore('tosCredential', () => {
+  const user = useUserStore()
+  const createSlots = (): [ordinary: Slot, vault: Slot] => [
+    { usable: timeWindow(0) },
+    { usable: timeWindow(0) },
+  ]
+  let slots = createSlots()
+
+  async function fetchCredential(slot: Slot, isKms: boolean): Promise<TosCredential> {
+    for (let attempt = 1; attempt <= MAX_ATTEMPTS && slots.includes(slot); attempt++) {
+      let header: Record<string, string> = {}
+      const onResponseMeta = (meta: { header: Record<string, string> }) => void (header = meta.header)
+      const [error, data] = await call(
+        'tos/tmp_key',
+        { is_kms: isKms },
+        { isShowToast: false, onResponseMeta },
+      )
+      try {
+        if (!data) throw new Error(error?.message ?? 'TOS 临时凭证返回为空')
+        const credential = readCredential(data)
+        const time = usableTime(data, header)
+        if (time <= 0) throw new Error('TOS 临时凭证已过期')
+        // The session may have ended meanwhile.
+        if (!slots.includes(slot)) break
+        slot.usable.open(time)
+        return (slot.credential = credential)
+      } catch (failure) {
+        log.warn(`no ${isKms ? 'vault' : 'ordinary'} credential:`, (failure as Error).message)
+      }
+    }
+    throw new Error('TOS 临时凭证刷新超过 2 次，请稍后重试')
+  }
+
+  /** Calls made while a fetch is running share it. Throws if there is no credential. */
+  async function getCredential(isKms = false, isForced = false): Promise<TosCredential> {
+    const slot = slots[isKms ? 1 : 0]
+    if (!isForced && slot.credential && slot.usable.isOpen()) return slot.credential
+    slot.fetching ??= fetchCredential(slot, isKms).finally(() => (slot.fetching = undefined))
+    return slot.fetching
+  }
+
+  /** Like `getCredential`, but a tap waits only a moment. The fetch goes on for the next one. */
+  async function ensureCredentialReadyForUpload(isKms = false): Promise<TosCredential> {
+    const fetched = getCredential(isKms).catch(() => undefined)
+    const credential = await withTimeout(fetched, READY_TIMEOUT)
+    if (!credential) throw new Error('上传凭证准备中，请稍后重试')
+    return credential
+  }
+
+  /** Fetches both, so that the next picker opens at once. Never throws. */
+  async function warmupCredentials(): Promise<void> {
+    if (user.token) await Promise.allSettled([getCredential(false), getCredential(true)])
+  }
+
+  bus.on('user:session-ended', () => (slots = createSlots()))
+
+  return { getCredential, ensureCredentialReadyForUpload, warmupCredentials }
+})
