@@ -28,5 +28,5 @@ export {
   type OpenOptions,
   type ReplaceOptions,
 } from './navigation'
-export { defineRoutes, parseAddress, type PageWindow } from './routes'
+export { defineRoutes, hasPage, parseAddress, type PageWindow } from './routes'
 export { allowPages, pageList, pageState, type ListedPage } from './stack'

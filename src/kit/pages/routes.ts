@@ -41,6 +41,8 @@ export function parseAddress(address: string): { route: string; query: Record<st
   return { route: path.replace(/^\//, ''), query }
 }
 
+export const hasPage = (url: string): boolean => routes[parseAddress(url).route]?.load !== undefined
+
 export async function makePage(operation: string, url: string, animation?: Animation, duration = 300) {
   const { route, query } = parseAddress(url)
   const entry = routes[route]
