@@ -9,7 +9,7 @@ export interface PageQueries {
   'pages/auth/index': 'from' | 'redirect' | 'defer'
   'pages/login/phone': never
   'pages/login/code': 'phone'
-  'pages/login/realname': 'type' | 'nextUrl' | 'realName' | 'idCard'
+  'pages/login/realname': 'type' | 'nextUrl' | 'realName'
   'pages/login/profile-fill': never
   'pages/login/one-click': never
   'pages/home/index': 'vaultFallbackTab'
@@ -75,7 +75,7 @@ export interface PageQueries {
   'pages/inherit-set-inheritor/index': never
   'pages/inherit-select-range/index': never
   'pages/inherit-verify/index': never
-  'pages/inherit-home/index': never
+  'pages/inherit-home/index': 'range'
   'pages/inherit-story/index': never
   'pages/inherit-key-day/index': never
   'pages/inherit-safe/index': never
