@@ -1,5 +1,5 @@
 import type { Gender } from '@contract/profile'
-import { computed, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { bus } from '@/kit/bus'
 import { useUserStore } from '@/store/modules/user'
 import { fetchUserProfile, toUserInfo, type UserProfile } from '@/utils/profile'
@@ -17,6 +17,8 @@ declare module '@/kit/bus' {
 export function useUserProfile() {
   const user = useUserStore()
   const answer = shallowRef<UserProfile>()
+  /** Whether the last load has failed. */
+  const hasFailed = ref(false)
   let isCurrent = false
   let loading: Promise<void> | undefined
 
@@ -31,6 +33,7 @@ export function useUserProfile() {
     // Another user may have signed in meanwhile.
     if (user.getSession() !== session) return
     isCurrent = loaded !== undefined
+    hasFailed.value = !isCurrent
     if (!loaded) return
     answer.value = loaded
     user.setUserInfo(toUserInfo(loaded))
@@ -60,5 +63,5 @@ export function useUserProfile() {
   // The verified name becomes the user's name.
   bus.on('profile-realname-updated', () => void refreshProfileInfo())
 
-  return { profile, refreshProfileInfo, ensureProfileLoaded, clearNewFans }
+  return { profile, hasFailed, refreshProfileInfo, ensureProfileLoaded, clearNewFans }
 }

@@ -1,0 +1,61 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { useUserStore } from '@/store/modules/user'
+import { currentRoute, open, runPages, service, toasts } from '@/testing/pages'
+import UserPage from './index.vue'
+
+const ME = 'pages/user/index'
+const INTRODUCTION = 'pages/inherit-open/index'
+const MANAGEMENT = 'pages/user/emergency/index'
+const LEGACY = 'pages/inherit-home/index'
+
+const profile = {
+  user: { id: '7', username: '林小满' },
+  profile: { is_real_name_auth: true, follow_count: '50', location: { city: '杭州市' } },
+  is_open_inherit: true,
+  inherit_relations: [
+    { id: 'father', name: '林建国' },
+    { id: 'aunt', name: '沈芳' },
+  ],
+}
+
+const shown = () => document.querySelector('.me')!.textContent!
+const press = (text: string) =>
+  [...document.querySelectorAll('button')].find((button) => button.textContent!.includes(text))!.click()
+
+beforeAll(() => runPages({ [ME]: UserPage }, ['pages/launch/index', INTRODUCTION, MANAGEMENT, LEGACY]))
+beforeEach(async () => {
+  await open('/pages/launch/index')
+  Object.assign(service, { answers: {}, delay: 0, calls: [] })
+  useUserStore().logout()
+  useUserStore().setUserInfo({ id: '7', username: '林小满' })
+})
+
+test('while nothing is known, the page claims nothing and leads nobody with heirs through the set-up again', async () => {
+  await open(`/${ME}`)
+  await expect.poll(shown).toContain('加载失败，点击重试')
+  expect(shown()).not.toMatch(/未认证|请添加个人信息/)
+  press('继承模式')
+  await expect.poll(toasts).toEqual(['加载失败'])
+  expect(currentRoute()).toBe(ME)
+
+  service.answers = { profile }
+  press('加载失败')
+  await expect.poll(shown).toMatch(/已认证.*家乡·杭州.*50/)
+  // What is known stays after a failure.
+  service.answers = {}
+  press('继承模式')
+  await expect.poll(currentRoute).toBe(MANAGEMENT)
+  expect(shown()).toMatch(/已认证.*家乡·杭州.*50/)
+})
+
+test('two quick taps on what others have left open only the first', async () => {
+  service.answers = { profile, token: { access_token: 'grant', event_types: ['EVENT_TYPE_MOMENT'] } }
+  await open(`/${ME}`)
+  await expect.poll(shown).toContain('林建国的故事')
+  service.delay = 50
+  press('林建国的故事')
+  press('沈芳的故事')
+  await expect.poll(currentRoute).toBe(LEGACY)
+  expect(service.calls).toEqual(['profile', 'token'])
+  expect(useUserStore().inheritToken).toBe('grant')
+})
