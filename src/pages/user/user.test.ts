@@ -1,4 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { controls } from '@/kit/controls'
+import { pause } from '@/kit/pause'
 import { useUserStore } from '@/store/modules/user'
 import { currentRoute, open, runPages, service, toasts } from '@/testing/pages'
 import UserPage from './index.vue'
@@ -7,6 +9,8 @@ const ME = 'pages/user/index'
 const INTRODUCTION = 'pages/inherit-open/index'
 const MANAGEMENT = 'pages/user/emergency/index'
 const LEGACY = 'pages/inherit-home/index'
+/** The same page can't be opened again sooner, in ms. */
+const COOLDOWN = 800
 
 const profile = {
   user: { id: '7', username: '林小满' },
@@ -48,14 +52,22 @@ test('while nothing is known, the page claims nothing and leads nobody with heir
   expect(shown()).toMatch(/已认证.*家乡·杭州.*50/)
 })
 
-test('two quick taps on what others have left open only the first', async () => {
+test('what others have left opens once, and no grant is kept without the page that ends it', async () => {
   service.answers = { profile, token: { access_token: 'grant', event_types: ['EVENT_TYPE_MOMENT'] } }
   await open(`/${ME}`)
   await expect.poll(shown).toContain('林建国的故事')
-  service.delay = 50
+  controls.set('pages.navigateTo', { fails: 'navigateTo:fail' })
+  press('沈芳的故事')
+  await expect.poll(() => document.querySelector('.van-dialog')?.textContent).toContain('跳转失败')
+  expect(useUserStore().inheritToken).toBe('')
+  controls.reset()
+  press('确定')
+  await pause(COOLDOWN)
+
+  Object.assign(service, { delay: 50, calls: [] })
   press('林建国的故事')
   press('沈芳的故事')
   await expect.poll(currentRoute).toBe(LEGACY)
-  expect(service.calls).toEqual(['profile', 'token'])
+  expect(service.calls).toEqual(['token'])
   expect(useUserStore().inheritToken).toBe('grant')
 })
