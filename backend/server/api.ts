@@ -19,6 +19,7 @@ import { type Opened, openSealed } from './sealing'
 import { writing } from './writing'
 
 const TWO_HOURS = 7200
+const MOST_ANSWERED = 500
 
 /** Every web page can reach this machine. Those of "127.0.0.1" too may be files that somebody has uploaded. */
 const APP_ORIGIN = /^\w+:\/\/localhost(:\d+)?$/
@@ -41,6 +42,15 @@ export function api(backend: Backend): Hono<Env> {
     context.header('x-server-timestamp', String(backend.now()))
   })
 
+  const answered = new Map<string, Answer>()
+  /** A browser sends a call again by itself when its connection breaks. The same envelope is carried out once. */
+  function once(envelope: string | undefined, carryOut: () => Answer): Answer {
+    const answer = (envelope && answered.get(envelope)) || carryOut()
+    if (envelope) answered.set(envelope, answer)
+    if (answered.size > MOST_ANSWERED) answered.delete(answered.keys().next().value!)
+    return { ...answer }
+  }
+
   app.post(`${API_PREFIX}:path{.+}`, async (context) => {
     const path = context.req.param('path')
     const { sealing_key } = backend.state.settings
@@ -49,7 +59,9 @@ export function api(backend: Backend): Hono<Env> {
     const entry = backend.note(path, headers, opened.content, opened.envelope)
     const fault = backend.controls.faultFor(path, true)
     return underFault(backend, context, fault, async () => {
-      const answer = faultyAnswer(fault) ?? carryOut(backend, path, opened.content, headers)
+      const answer =
+        faultyAnswer(fault) ??
+        once(opened.envelope?.ephem_pub, () => carryOut(backend, path, opened.content, headers))
       if (fault?.data === null) delete answer.data
       entry.code = answer.code
       const status = (fault?.status ?? 200) as ContentfulStatusCode

@@ -26,6 +26,18 @@ describe('the road of a call', () => {
     expect(answer).toMatchObject({ code: 400, reason: REASON.KEY_CHANGED })
   })
 
+  it('carries out a call once that a browser sends again after a broken connection', async () => {
+    const app = services.app()
+    const phone = '13900000011'
+    await app.ask('sms/code/send', { phone, type: 1 })
+    const key = await app.post<Answer<{ public_key: string }>>(`${API_PREFIX}server/public_key`, '')
+    const { envelope, open } = await sealed(key.data!.public_key, { phone, code: '1234' })
+    const signIn = async () => open(await app.post(`${API_PREFIX}mobile/login`, envelope))
+    const answer = await signIn()
+    expect(answer.code).toBe(200)
+    expect(await signIn()).toEqual(answer)
+  })
+
   it.each([
     ['no JSON', '{"v":1'],
     ['no envelope', '[]'],
