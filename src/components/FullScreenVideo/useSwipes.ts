@@ -1,3 +1,4 @@
+import { clamp } from '@vueuse/core'
 import { computed, type Ref, ref } from 'vue'
 import { info } from '@/kit/system'
 import type { Touch, TouchHandlers } from '@/kit/touch'
@@ -9,7 +10,6 @@ const TAP_DISTANCE = 10
 const SEEK_RANGE = 90
 const MIN_BRIGHTNESS = 0.2
 
-const between = (low: number, value: number, high: number) => Math.min(high, Math.max(low, value))
 const percent = (share: number) => `${Math.round(share * 100)}%`
 
 /**
@@ -56,10 +56,10 @@ export function useSwipes(video: {
       }
       if (changed.value === 'position') {
         const range = Math.min(SEEK_RANGE, duration.value)
-        target.value = between(0, startValue + swipe.right * range, duration.value)
+        target.value = clamp(startValue + swipe.right * range, 0, duration.value)
       } else if (changed.value === 'brightness') {
-        brightness.value = between(MIN_BRIGHTNESS, startValue + swipe.up, 1)
-      } else if (!isMuted.value) volume.value = between(0, startValue + swipe.up, 1)
+        brightness.value = clamp(startValue + swipe.up, MIN_BRIGHTNESS, 1)
+      } else if (!isMuted.value) volume.value = clamp(startValue + swipe.up, 0, 1)
     },
     end() {
       if (target.value !== undefined) seek(target.value)
