@@ -60,6 +60,9 @@ declare module '@/kit/storage' {
     'varnel:update:pending': PendingUpdate
     'varnel:update:ignored': IgnoredVersion
 
+    /** 0 to 100, until the download with this id has ended. */
+    [download: `tos_download_progress_${string}`]: number
+
     /** Data that one page leaves for the next. */
     SHARE_STORY_DATA: ShareStoryData
     temp_picker_options: PickerOptions

@@ -1,6 +1,5 @@
 import { whileAppHidden } from './app'
 import { behaviourOf, controlled, controlledAsync, KitFailure } from './controls'
-import { isInFrame } from './frame'
 import { showScreen } from './screens'
 
 /** What a phone reports about itself. Fields that a system doesn't have are missing. */
@@ -169,9 +168,9 @@ const openSettings = (operation: string) =>
 export const openAppSettings = openSettings('openAppSettings')
 export const openNotificationSettings = openSettings('openNotificationSettings')
 
-/** Hides the status bar. Does nothing in the drawn phone, which must not fill the monitor. */
+/** Hides the status bar. Does nothing on a desk, where the app must not fill the monitor. */
 export const fullScreen = controlled('system.fullScreen', (on: boolean): void => {
-  if (isInFrame) return
+  if (isDesk) return
   const change = on ? document.documentElement.requestFullscreen?.() : document.exitFullscreen?.()
   change?.catch(() => {})
 })

@@ -4,3 +4,11 @@ export const shorten = (text = '', length: number, mark: string): string =>
 
 /** Removes halves of emoji, which `maxlength` and some keyboards leave and services refuse. */
 export const stripLoneSurrogates = (text: string): string => text.replace(/\p{Surrogate}/gu, '')
+
+/** "01:05" or "01:02:05". */
+export function formatDuration(seconds: number): string {
+  const whole = Math.max(0, Math.floor(seconds))
+  const parts = [Math.floor(whole / 60) % 60, whole % 60]
+  if (whole >= 3600) parts.unshift(Math.floor(whole / 3600))
+  return parts.map((part) => String(part).padStart(2, '0')).join(':')
+}

@@ -1,0 +1,127 @@
+import '@/kit/stand-ins'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { cdp } from 'vitest/browser'
+import { effectScope } from 'vue'
+import { controls } from '@/kit/controls'
+import { files } from '@/kit/files'
+import { storage } from '@/kit/storage'
+import { runPages, service } from '@/testing/pages'
+import { useTosDownloader } from './useTosDownloader'
+
+const STORAGE = `${location.origin}/simulated-storage`
+const CREDENTIAL = {
+  endpoint: STORAGE,
+  region: 'region',
+  access_key: 'key',
+  secret_key: 'secret',
+  security_token: 'token',
+  bucket: 'bucket',
+}
+
+/** The next answers of the simulated storage: a file, or the code of a refusal. Without an answer it stays silent. */
+let answers: (number | 'file')[] = []
+let requestCount = 0
+
+async function answerRequest({ requestId }: { requestId: string }): Promise<void> {
+  requestCount++
+  const answer = answers.shift()
+  if (!answer) return
+  await cdp().send('Fetch.fulfillRequest', {
+    requestId,
+    responseCode: answer === 'file' ? 200 : answer,
+    body: btoa(
+      answer === 'file'
+        ? 'dear you'
+        : JSON.stringify({ Code: answer === 404 ? 'NoSuchKey' : 'ExpiredToken' }),
+    ),
+  })
+}
+
+beforeAll(async () => {
+  await runPages({}, ['home'])
+  await cdp().send('Fetch.enable', { patterns: [{ urlPattern: `${STORAGE}/*` }] })
+  cdp().on('Fetch.requestPaused', answerRequest)
+})
+afterAll(() => cdp().send('Fetch.disable'))
+
+beforeEach(() => {
+  controls.reset()
+  service.answers = { tmp_key: CREDENTIAL }
+  service.calls = []
+  answers = []
+  requestCount = 0
+})
+
+const outcomeOf = (answer: Promise<string>) => answer.catch(({ message }: Error) => message)
+const createDownloader = () => effectScope(true).run(useTosDownloader)!
+const file = { objectKey: 'letters/1.pdf', taskId: 'letter', fileName: '../信: 给你.pdf' }
+const report = (name: string, payload: object) =>
+  controls.raise('nativeEvent', {
+    name: `native-download-${name}`,
+    payload: { taskId: 'letter', ...payload },
+  })
+
+test.each<[string, (number | 'file')[], string, requests: number]>([
+  ['has expired once', [403, 'file'], 'dear you', 2],
+  ['is refused again', [403, 403], 'TOS 临时凭证刷新超过 2 次，请稍后重试', 2],
+  ['is fine, but the file is gone', [404], '文件不存在', 1],
+])('a download whose credential %s', async (_, storageAnswers, expected, requests) => {
+  answers = storageAnswers
+  const read = async (path: string) => {
+    expect(path).toMatch(/_downloads\/\.\._信_ 给你\.pdf$/)
+    return (await files.read(path)).text()
+  }
+  expect(await outcomeOf(createDownloader().startDownload(file).then(read))).toBe(expected)
+  expect(requestCount).toBe(requests)
+})
+
+test('a download that was cancelled goes on from the progress last shown', async () => {
+  const { startDownload, cancelDownload, progress } = createDownloader()
+  const outcome = outcomeOf(startDownload(file))
+  await vi.waitFor(() => expect(requestCount).toBe(1))
+  report('progress', { progress: 40 })
+  await vi.waitFor(() => expect(progress.value).toBe(40))
+  expect(await cancelDownload()).toBe(true)
+  expect(await outcome).toBe('下载已取消')
+
+  answers = ['file']
+  const again = createDownloader()
+  const finished = again.startDownload(file)
+  expect(again.progress.value).toBe(40)
+  await finished
+  expect(storage.get('tos_download_progress_letter')).toBe('')
+})
+
+test.each<[string, success: boolean, event: string, outcome: string]>([
+  ['accepts is no expired credential', true, 'cancelled', '下载已取消'],
+  ['refuses, because the file has just arrived, changes nothing', false, 'complete', '/letter.pdf'],
+])('a cancel that the engine %s', async (_, success, event, expected) => {
+  controls.set('native-upload-engine.cancelDownload', { delay: 50, answer: { success } })
+  const { startDownload, cancelDownload } = createDownloader()
+  const taskId = event
+  const outcome = outcomeOf(startDownload({ ...file, taskId }))
+  await vi.waitFor(() => expect(requestCount).toBe(1))
+  const cancel = cancelDownload()
+  report(event, { taskId, savePath: '/letter.pdf' })
+  expect(await cancel).toBe(success)
+  expect(await outcome).toBe(expected)
+  expect(service.calls).toHaveLength(0)
+})
+
+test('a download can be cancelled before it has a credential', async () => {
+  service.answers.tmp_key = new Promise(() => {})
+  const { startDownload, cancelDownload } = createDownloader()
+  const outcome = outcomeOf(startDownload({ ...file, isKms: true }))
+  expect(await cancelDownload()).toBe(true)
+  expect(await outcome).toBe('下载已取消')
+})
+
+test('a download ends with its page', async () => {
+  const page = effectScope(true)
+  void page.run(useTosDownloader)!.startDownload({ ...file, taskId: 'other' })
+  await vi.waitFor(() => expect(requestCount).toBe(1))
+  page.stop()
+  await vi.waitFor(() =>
+    expect(controls.records('call').map(({ name }) => name)).toContain('native-upload-engine.cancelDownload'),
+  )
+})

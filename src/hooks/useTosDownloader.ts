@@ -1,0 +1,179 @@
+import { clamp } from '@vueuse/core'
+import { computed, onScopeDispose, readonly, ref, shallowRef } from 'vue'
+import { runAndLog } from '@/kit/errors'
+import { files } from '@/kit/files'
+import { storage } from '@/kit/storage'
+import { useTosCredentialStore } from '@/store/modules/tos-credential'
+import {
+  addNativeEngineListeners,
+  cancelDownload as cancelInEngine,
+  downloadFiles,
+  hasNativeUploadEngine,
+} from '@/utils/native-upload-engine'
+
+export interface DownloadOptions {
+  objectKey: string
+  /** By default the credential's. */
+  bucket?: string
+  /** For the vault's files. */
+  isKms?: boolean
+  /** A download that starts again with the same id goes on from the progress last shown. */
+  taskId?: string
+  /** By default `fileName` in the app's download folder. */
+  savePath?: string
+  fileName?: string
+  versionId?: string
+  headers?: Record<string, string>
+}
+
+interface Download {
+  options: DownloadOptions
+  taskId: string
+  savePath: string
+  hasNewCredential: boolean
+  /** Whether the engine knows the download. */
+  isSent: boolean
+  /** Whether the engine has accepted a cancel; undefined without one. */
+  cancelled?: Promise<boolean>
+  finish: (savePath: string) => void
+  fail: (error: Error) => void
+}
+
+interface DownloadEvent {
+  taskId: string
+  progress?: number
+  savePath?: string
+  errorCode?: string
+  errorMessage?: string
+}
+
+const FAILED = '下载失败'
+const CREDENTIAL_FAILURE =
+  /^$|下载失败|expiredtoken|tokenexpired|invalidsecuritytoken|security token|credential|400|403/i
+
+/** A name that can't lead to another folder. */
+function safeFileName(name = ''): string {
+  const safe = name.trim().replace(/[\\/:*?"<>|]/g, '_')
+  return /^\.{0,2}$/.test(safe) ? 'download_file' : safe
+}
+
+const progressKey = (taskId: string) => `tos_download_progress_${taskId}` as const
+
+/**
+ * Downloads a file of the object storage to the phone, one at a time. An expired credential is renewed once. When the
+ * component goes the download is cancelled, and `startDownload` never answers.
+ */
+export function useTosDownloader() {
+  const credentials = useTosCredentialStore()
+  const running = shallowRef<Download>()
+  /** 0 to 100. */
+  const progress = ref(0)
+  let stopListening: (() => void) | undefined
+
+  /** Returns the path of the file. Throws an error whose message can be shown. */
+  async function startDownload(options: DownloadOptions): Promise<string> {
+    if (!hasNativeUploadEngine()) throw new Error('当前环境未找到 TOS 原生下载能力')
+    if (running.value) throw new Error('下载任务正在执行')
+    stopListening = addNativeEngineListeners<DownloadEvent>({
+      'native-download-progress': onEvent(showProgress),
+      'native-download-complete': onEvent(({ taskId, savePath, finish }, event) => {
+        storage.remove(progressKey(taskId))
+        finish(event.savePath || savePath)
+      }),
+      'native-download-error': onEvent(retryOrFail),
+      'native-download-cancelled': onEvent(retryOrFail),
+    })
+    if (!stopListening) throw new Error(FAILED)
+    const { taskId = `download_${crypto.randomUUID()}`, fileName } = options
+    const path = options.savePath || `_downloads/${safeFileName(fileName)}`
+    progress.value = clamp(Number(storage.get(progressKey(taskId))) || 0, 0, 100)
+    try {
+      return await new Promise((finish, fail) => {
+        const savePath = runAndLog(() => files.toAbsolute(path)) || path
+        running.value = { options, taskId, savePath, hasNewCredential: false, isSent: false, finish, fail }
+        void send(running.value)
+      })
+    } finally {
+      end()
+    }
+  }
+
+  function end(): void {
+    running.value = undefined
+    stopListening?.()
+  }
+
+  async function send(download: Download): Promise<void> {
+    const { options, taskId, savePath, hasNewCredential, fail } = download
+    const { objectKey, bucket, isKms, versionId, headers } = options
+    try {
+      const credential = await credentials.getCredential(isKms, hasNewCredential)
+      // It may have been cancelled meanwhile.
+      if (running.value !== download) return
+      download.isSent = true
+      await downloadFiles([
+        {
+          ...credential,
+          taskId,
+          savePath,
+          objectKey,
+          versionId,
+          headers,
+          bucket: bucket || credential.bucket,
+        },
+      ])
+    } catch (error) {
+      fail(error as Error)
+    }
+  }
+
+  const onEvent =
+    (handle: (download: Download, event: DownloadEvent) => void) => async (event: DownloadEvent) => {
+      const download = running.value
+      if (event.taskId !== download?.taskId) return
+      // The engine may refuse a cancel because the file has just arrived.
+      if (!(await download.cancelled)) handle(download, event)
+    }
+
+  function showProgress({ taskId }: Download, event: DownloadEvent): void {
+    // After an interruption the engine may begin anew.
+    progress.value = clamp(Number(event.progress) || 0, progress.value, 100)
+    storage.set(progressKey(taskId), progress.value)
+  }
+
+  function retryOrFail(download: Download, { errorCode = '', errorMessage }: DownloadEvent): void {
+    const message = errorMessage || FAILED
+    if (download.hasNewCredential) return download.fail(new Error('TOS 临时凭证刷新超过 2 次，请稍后重试'))
+    if (!CREDENTIAL_FAILURE.test(`${errorCode} ${message}`)) return download.fail(new Error(message))
+    download.hasNewCredential = true
+    void send(download)
+  }
+
+  /** Returns false if nothing is running or the engine refuses. */
+  async function cancelDownload(): Promise<boolean> {
+    const download = running.value
+    if (!download) return false
+    download.cancelled = download.isSent
+      ? cancelInEngine(download.taskId).then(
+          () => true,
+          () => false,
+        )
+      : Promise.resolve(true)
+    const isCancelled = await download.cancelled
+    if (isCancelled) download.fail(new Error('下载已取消'))
+    return isCancelled
+  }
+
+  onScopeDispose(() => {
+    // Nobody waits for the answer any more.
+    if (running.value?.isSent) void cancelInEngine(running.value.taskId).catch(() => {})
+    end()
+  })
+
+  return {
+    isDownloading: computed(() => running.value !== undefined),
+    progress: readonly(progress),
+    startDownload,
+    cancelDownload,
+  }
+}
