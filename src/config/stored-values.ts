@@ -2,6 +2,7 @@ import type { Size } from '@/kit/media'
 import type { IgnoredVersion, PendingUpdate } from '@/utils/app-update/records'
 import type { ScopedCacheEntry } from '@/utils/cache-scope'
 import type { StoredSession } from '@/utils/logout-state'
+import type { MomentEditorDraft } from '@/utils/moment/editor-draft'
 import type { HomePage, MomentPage } from '@/utils/moment/records'
 import type { ShareStoryData } from '@/utils/moment/share-story'
 import type { PickerOptions } from '@/utils/picker/options'
@@ -65,6 +66,9 @@ declare module '@/kit/storage' {
 
     /** Data that one page leaves for the next. */
     SHARE_STORY_DATA: ShareStoryData
+    /** Followed by a colon and the id of another user, whose draft was put aside. */
+    [draft: `MOMENT_EDITOR_DRAFT_PUBLIC${string}`]: MomentEditorDraft
+    [privateDraft: `MOMENT_EDITOR_DRAFT_PRIVATE${string}`]: MomentEditorDraft
     temp_picker_options: PickerOptions
     temp_notification_data: SiteNotification
     __HOME_PENDING_TAB__: string

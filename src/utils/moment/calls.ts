@@ -1,5 +1,5 @@
-import type { MomentsRequest } from '@contract/moments'
-import { flag, number, optional, record } from '../answers'
+import type { MomentSaveRequest, MomentsRequest } from '@contract/moments'
+import { flag, number, optional, record, text } from '../answers'
 import { call, type CallOptions, type RequestResult } from '../request'
 import { type Moment, readHomePage, readMoment, readMomentPage, readTags } from './records'
 
@@ -38,6 +38,13 @@ export const saveMomentTag = (name: string, id?: string) =>
   call('moment/tag/save', { id, name }, { isShowToast: true })
 
 export const deleteMomentTag = (id: string) => call('moment/tag/delete', { id }, { isShowToast: true })
+
+/** Returns the id of the saved moment. */
+export const saveMoment = (moment: MomentSaveRequest) =>
+  call('moment/save', moment, { isShowToast: true }, ({ id }) => text(id) || text(moment.id))
+
+export const generateMomentTitle = (content: string) =>
+  call('ai/title/generate', { content }, { isShowToast: true }, ({ title }) => text(title))
 
 /** The page shows the error. */
 export const sortMomentTags = (tag_ids: string[]) =>

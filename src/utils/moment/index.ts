@@ -12,8 +12,13 @@ declare module '@/kit/pages' {
 export interface EditorMediaItem {
   id: string
   type: 'image' | 'video'
+  /** The local file, or the web address of a stored one. */
   url: string
   thumbUrl?: string
+  name?: string
+  mimeType?: string
+  /** In bytes. */
+  size?: number
 }
 
 export interface MomentEditorInit {

@@ -63,7 +63,7 @@ export interface PageQueries {
   'pages/highlight-story/index': never
   'pages/mesaage/index': never
   'pages/moment-editor/index':
-    'id' | 'tab' | 'entryMode' | 'initialHasMedia' | 'tagId' | 'isPublic' | 'forcePrivate'
+    'id' | 'topic' | 'tab' | 'entryMode' | 'initialHasMedia' | 'tagId' | 'isPublic' | 'forcePrivate'
   'pages/story-selector/index': never
   'pages/examples/index': never
   'pages/examples/bugly/index': never

@@ -1,0 +1,192 @@
+import { PSEUDO_TAG } from '@contract/moments'
+import { computed, reactive, ref, watch } from 'vue'
+import { useThisPage } from '@/hooks/useThisPage'
+import { useOpenerChannel } from '@/kit/pages'
+import { useMomentTagStore } from '@/store/modules/moment-tag'
+import { useUserStore } from '@/store/modules/user'
+import { type EditorMediaItem, momentMediaToEditorMedia } from '@/utils/moment'
+import { fetchMomentTags, requestMomentDetail } from '@/utils/moment/calls'
+import {
+  hasMomentEditorDraftMedia,
+  type MomentEditorDraft,
+  readMomentEditorDraft,
+  removeMomentEditorDraft,
+  writeMomentEditorDraft,
+} from '@/utils/moment/editor-draft'
+import type { Moment, MomentTag } from '@/utils/moment/records'
+import { onPageLoad } from '@/utils/navigation'
+import { htmlToPlainText } from '@/utils/storyFeedMoment'
+import { readTopic, type Topic } from '@/utils/topic'
+
+const nowUnixSeconds = () => Math.floor(Date.now() / 1000)
+const isOn = (flag?: string) => flag === '1' || flag === 'true'
+const idsOf = (items: { id: string }[]) => items.map(({ id }) => id).sort()
+
+/** What is written on the editor page, and where it comes from: a stored moment, a draft, or the page before. */
+export function useMomentForm() {
+  const user = useUserStore()
+  const tagStore = useMomentTagStore()
+  const page = useThisPage()
+
+  const form = reactive({
+    title: '',
+    content: '',
+    isFeatured: false,
+    locationInfo: undefined as Moment['location'],
+    /** In seconds. */
+    momentTime: nowUnixSeconds(),
+    selectedTags: [] as MomentTag[],
+    selectedTopics: [] as Topic[],
+    selectedMedia: [] as EditorMediaItem[],
+  })
+  const isPublic = ref(false)
+  /** The moment that is edited; `loadState` says whether it is there. */
+  const editedId = ref('')
+  const moment = ref<Moment>()
+  const loadState = ref<'loading' | 'failed' | 'ready'>('ready')
+  /** The moment was begun with photos: they come first, and there is no title. */
+  const isMediaFirst = ref(false)
+  watch(isMediaFirst, () => isMediaFirst.value && (form.title = ''))
+
+  /** Otherwise the moment's time is when its writing began, which a draft forgets. */
+  let hasChosenTime = false
+  let hasOpenerMedia = false
+  /** Only a draft that this page has read or written may be removed by it. */
+  let ownsDraft = false
+
+  /** Changes of the order alone don't count. */
+  const snapshot = computed(() =>
+    JSON.stringify([
+      ...[form.title, form.content, form.isFeatured, form.momentTime, form.locationInfo?.id],
+      ...[idsOf(form.selectedTags), idsOf(form.selectedTopics), idsOf(form.selectedMedia)],
+    ]),
+  )
+  const unchanged = ref('')
+  const keepAsUnchanged = () => (unchanged.value = snapshot.value)
+  const isChanged = () => hasOpenerMedia || snapshot.value !== unchanged.value
+  const hasContent = computed(() => form.content.trim() !== '' || form.selectedMedia.length > 0)
+
+  async function loadMoment(): Promise<void> {
+    loadState.value = 'loading'
+    const [, loaded] =
+      (await page.waitFor('加载中', requestMomentDetail(editedId.value, { isShowToast: false }))) ?? []
+    // Canned answers may bring another moment.
+    if (loaded?.id !== editedId.value) return void (loadState.value = 'failed')
+    const { title, content, is_plain_content, media } = loaded
+    const hasMedia = media.image_urls.length + media.videos.length > 0
+    const plainContent = is_plain_content ? content : htmlToPlainText(content, true)
+    const isTitleTheText = hasMedia && title !== '' && !plainContent.trim()
+    isMediaFirst.value = loaded.init_has_media ?? isMediaFirst.value
+    Object.assign(form, {
+      title: isMediaFirst.value || isTitleTheText ? '' : title,
+      content: isTitleTheText ? title : plainContent,
+      isFeatured: loaded.is_featured,
+      locationInfo: loaded.location,
+      momentTime: loaded.moment_time || loaded.created_at || form.momentTime,
+      selectedTags: loaded.tags,
+      selectedTopics: loaded.topics,
+      selectedMedia: momentMediaToEditorMedia(loaded),
+    })
+    moment.value = loaded
+    isPublic.value = loaded.is_public
+    loadState.value = 'ready'
+    keepAsUnchanged()
+  }
+
+  const userId = () => user.userInfo?.id ?? ''
+
+  function loadDraft(isWanted: (draft: MomentEditorDraft) => boolean): void {
+    const draft = readMomentEditorDraft(isPublic.value, userId())
+    if (!draft || !isWanted(draft)) return
+    const { title, content, selectedTags, selectedTopics, locationInfo, isFeatured, selectedMedia } = draft
+    Object.assign(form, { title, content, selectedTags, selectedTopics, isFeatured, selectedMedia })
+    form.locationInfo = locationInfo ?? undefined
+    if (draft.momentTime) chooseTime(draft.momentTime)
+    ownsDraft = true
+  }
+
+  function chooseTime(seconds: number): void {
+    hasChosenTime = true
+    form.momentTime = seconds
+  }
+
+  function saveDraft(selectedMedia: EditorMediaItem[]): void {
+    const { momentTime, locationInfo, ...fields } = form
+    const known = ownsDraft ? undefined : readMomentEditorDraft(isPublic.value, userId())
+    // A text that this page has never shown must not be lost.
+    const join = (one = '', other: string) => [one, other].filter((text) => text.trim()).join('\n')
+    writeMomentEditorDraft(isPublic.value, userId(), {
+      ...fields,
+      selectedMedia,
+      title: join(known?.title, fields.title),
+      content: join(known?.content, fields.content),
+      locationInfo: locationInfo ?? null,
+      ...(hasChosenTime && { momentTime }),
+      updatedAt: Date.now(),
+    })
+    ownsDraft = true
+  }
+
+  function clearDraft(): void {
+    if (ownsDraft && !editedId.value) removeMomentEditorDraft(isPublic.value, userId())
+  }
+
+  /** Uploads that a stored draft names must go on when the page closes. */
+  function mediaInDraft(): Set<string> {
+    const draft = readMomentEditorDraft(isPublic.value, userId())
+    return new Set(draft?.selectedMedia.map(({ id }) => id))
+  }
+
+  /** The tag of the list from which the user came. */
+  async function selectTag(id: string): Promise<void> {
+    const find = (tags: MomentTag[] = []) => tags.filter((tag) => tag.id === id)
+    const known = find(tagStore.tags)
+    if (known.length) return void (form.selectedTags = known)
+    form.selectedTags = []
+    const [, tags] = await fetchMomentTags()
+    if (form.selectedTags.length) return
+    const wasUnchanged = !isChanged()
+    form.selectedTags = find(tags)
+    if (wasUnchanged) keepAsUnchanged()
+  }
+
+  function selectTopic(json: string): void {
+    try {
+      const topic = readTopic(JSON.parse(json))
+      if (topic.id) form.selectedTopics = [topic]
+    } catch {
+      // An address from outside may hold anything.
+    }
+  }
+
+  const opener = useOpenerChannel()
+  opener.on('moment-editor:init', ({ initialMedia }) => {
+    if (editedId.value || !initialMedia.length) return
+    hasOpenerMedia = true
+    form.selectedMedia = initialMedia
+  })
+
+  onPageLoad('pages/moment-editor/index', (query) => {
+    const { id = '', tab, entryMode, tagId, topic } = query
+    editedId.value = id
+    isPublic.value =
+      !isOn(query.forcePrivate) && (query.isPublic ? isOn(query.isPublic) : !id && tab === 'story')
+    isMediaFirst.value = entryMode === 'album' || entryMode === 'camera' || isOn(query.initialHasMedia)
+    if (id) return void loadMoment()
+    if (!isOn(query.initialHasMedia)) {
+      loadDraft((draft) =>
+        entryMode !== 'album' && entryMode !== 'camera' ? true : hasMomentEditorDraftMedia(draft),
+      )
+    }
+    if (topic) selectTopic(topic)
+    keepAsUnchanged()
+    const isRealTag = tagId && tagId !== PSEUDO_TAG.ALL && tagId !== PSEUDO_TAG.UNTAGGED
+    if (isRealTag && !isPublic.value) void selectTag(tagId)
+  })
+
+  return {
+    ...{ form, isPublic, editedId, moment, isMediaFirst, hasContent, opener },
+    ...{ loadState, loadMoment, isChanged, chooseTime, saveDraft, clearDraft, mediaInDraft },
+  }
+}
+export type MomentForm = ReturnType<typeof useMomentForm>

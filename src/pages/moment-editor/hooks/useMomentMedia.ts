@@ -1,0 +1,86 @@
+import { computed, onScopeDispose } from 'vue'
+import { pickUploadTasks } from '@/hooks/upload/pickUploadTasks'
+import { useTosUploader } from '@/hooks/upload/useTosUploader'
+import * as keyboard from '@/kit/keyboard'
+import type { EditorMediaItem } from '@/utils/moment'
+import { coverOf } from '@/utils/moment/media-address'
+import { toastHelper } from '@/utils/toast'
+import { isRunning } from '@/utils/upload-task'
+import type { MomentForm } from './useMomentForm'
+
+export const MOMENT_EDITOR_MAX_MEDIA = 9
+
+/** The photos of a moment, or its one video, each with its own upload. */
+export function useMomentMedia({ form, mediaInDraft }: MomentForm) {
+  const uploader = useTosUploader(() => form.selectedMedia)
+  const { getRemoteUrl, getUploadStatus, getTask, uploadItems, disposeUploadTasks } = uploader
+
+  const hasVideo = computed(() => form.selectedMedia.some(({ type }) => type === 'video'))
+  const room = computed(() => (hasVideo.value ? 0 : MOMENT_EDITOR_MAX_MEDIA - form.selectedMedia.length))
+
+  async function addMedia(sourceType: 'camera' | 'album'): Promise<void> {
+    keyboard.hide()
+    const picked = await pickUploadTasks({
+      scene: 'moment',
+      mediaTypes: form.selectedMedia.length ? ['image'] : ['image', 'video'],
+      sourceType,
+      maxCount: sourceType === 'camera' ? 1 : room.value,
+      maxVideoCount: 1,
+      allowMixedSelection: false,
+      isKms: false,
+    })
+    if (picked) form.selectedMedia = [...form.selectedMedia, ...(picked as EditorMediaItem[])]
+    else toastHelper.showToast({ title: `当前环境暂不支持原生${sourceType === 'camera' ? '拍摄' : '选图'}` })
+  }
+
+  function removeMedia(id: string): void {
+    form.selectedMedia = form.selectedMedia.filter((item) => item.id !== id)
+    void disposeUploadTasks([id], { cleanupSource: true })
+  }
+
+  const retryMedia = (item: EditorMediaItem) => void uploadItems([item])
+
+  /** What a tile shows of its upload. */
+  function stateOf({ id }: EditorMediaItem) {
+    const status = getUploadStatus(id)
+    if (status === 'success') return { state: 'done' } as const
+    if (status === 'error' || status === 'cancelled') return { state: 'failed', label: '上传失败' } as const
+    const progress = Math.floor(getTask(id)?.progress ?? 0)
+    if (status !== 'uploading') return { state: 'waiting', label: '处理中...' } as const
+    return {
+      state: 'progress',
+      progress,
+      label: `上传中 ${progress || ''}${progress ? '%' : ''}`.trim(),
+    } as const
+  }
+
+  /** For a draft: an upload that has ended needs no record any more. */
+  const draftMedia = () =>
+    form.selectedMedia.map((item) => ({ ...item, url: getRemoteUrl(item.id) || item.url }))
+
+  /** Undefined if an item is not stored yet, so that no photo is left out. */
+  function storedMedia() {
+    const stored = form.selectedMedia.map((item) => ({ ...item, url: getRemoteUrl(item.id) }))
+    if (stored.some(({ url }) => !url)) return undefined
+    return {
+      image_urls: stored.filter(({ type }) => type === 'image').map(({ url }) => url),
+      videos: stored
+        .filter(({ type }) => type === 'video')
+        .map(({ url, thumbUrl = '' }) => ({
+          url,
+          cover_url: coverOf({ url, cover_url: thumbUrl.startsWith('http') ? thumbUrl : '' }),
+        })),
+    }
+  }
+
+  const isAnyRunning = () => form.selectedMedia.some(({ id }) => isRunning(getUploadStatus(id)))
+
+  // Also when the page is closed by something other than its own buttons.
+  onScopeDispose(() => {
+    const kept = mediaInDraft()
+    const dropped = form.selectedMedia.map(({ id }) => id).filter((id) => !kept.has(id))
+    void disposeUploadTasks(dropped, { cleanupSource: true })
+  })
+
+  return { hasVideo, room, addMedia, removeMedia, retryMedia, stateOf, draftMedia, storedMedia, isAnyRunning }
+}

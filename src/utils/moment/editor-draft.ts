@@ -1,0 +1,69 @@
+import { runAndLog } from '@/kit/errors'
+import { logger } from '@/kit/log'
+import { storage } from '@/kit/storage'
+import type { Topic } from '../topic'
+import type { EditorMediaItem } from './index'
+import type { Moment, MomentTag } from './records'
+
+/** An unfinished moment. One is kept for each visibility, for each user of the phone. */
+export interface MomentEditorDraft {
+  /** Missing in drafts of older versions: they belong to whoever reads them. */
+  userId?: string
+  title: string
+  content: string
+  selectedTags: MomentTag[]
+  selectedTopics: Topic[]
+  locationInfo: Moment['location'] | null
+  isFeatured: boolean
+  /** In the order of the grid. */
+  selectedMedia: EditorMediaItem[]
+  /** In seconds; missing if the user has not chosen a time. */
+  momentTime?: number
+  /** In ms. */
+  updatedAt: number
+}
+
+type DraftKey = 'MOMENT_EDITOR_DRAFT_PUBLIC' | 'MOMENT_EDITOR_DRAFT_PRIVATE'
+type Key = DraftKey | `${DraftKey}:${string}`
+
+const log = logger('[MomentDraft]')
+
+export const getMomentEditorDraftKey = (isPublic: boolean): DraftKey =>
+  isPublic ? 'MOMENT_EDITOR_DRAFT_PUBLIC' : 'MOMENT_EDITOR_DRAFT_PRIVATE'
+
+export const hasMomentEditorDraftMedia = (draft?: MomentEditorDraft): boolean =>
+  Array.isArray(draft?.selectedMedia) && draft.selectedMedia.length > 0
+
+/** A title alone isn't worth a draft. */
+export const hasMomentEditorDraftContent = (draft?: MomentEditorDraft): boolean =>
+  Boolean(draft?.content?.trim()) || hasMomentEditorDraftMedia(draft)
+
+function read(key: Key): MomentEditorDraft | undefined {
+  const stored = runAndLog(() => storage.get(key), log.error, 'not read:', key)
+  return typeof stored === 'object' ? stored : undefined
+}
+
+/** Undefined if this user has no draft worth keeping. */
+export function readMomentEditorDraft(isPublic: boolean, userId: string): MomentEditorDraft | undefined {
+  const key = getMomentEditorDraftKey(isPublic)
+  const draft = [read(key), read(`${key}:${userId}`)].find(
+    (found) => found && (found.userId ?? userId) === userId,
+  )
+  return hasMomentEditorDraftContent(draft) ? draft : undefined
+}
+
+export function removeMomentEditorDraft(isPublic: boolean, userId: string): void {
+  const key = getMomentEditorDraftKey(isPublic)
+  if ((read(key)?.userId ?? userId) === userId) storage.remove(key)
+  storage.remove(`${key}:${userId}`)
+}
+
+/** The draft of another user of this phone is put aside first. */
+export function writeMomentEditorDraft(isPublic: boolean, userId: string, draft: MomentEditorDraft): void {
+  removeMomentEditorDraft(isPublic, userId)
+  if (!hasMomentEditorDraftContent(draft)) return
+  const key = getMomentEditorDraftKey(isPublic)
+  const other = read(key)
+  if (other?.userId) storage.set(`${key}:${other.userId}`, other)
+  storage.set(key, { ...draft, userId })
+}

@@ -1,0 +1,93 @@
+import type { Page } from 'playwright-core'
+import sharp from 'sharp'
+import { afterAll, expect, test } from 'vitest'
+import { App } from '../backend/test-services'
+import { MOMENT_BIZ } from '../contract/moments'
+import { BIOMETRICS_PASS, onPage, signIn, startWorld } from './world'
+
+const WRITER = '13800000002'
+const TEXT = '周末带爸妈去海边'
+
+const world = await startWorld()
+afterAll(world.end)
+
+const editor = (phone: Page) => onPage(phone, 'pages/moment-editor/index')
+const home = (phone: Page) => onPage(phone, 'pages/home/index')
+const done = (phone: Page) => editor(phone).getByLabel('完成').click()
+
+const photo = async (background: string) => ({
+  name: `${background}.png`,
+  mimeType: 'image/png',
+  buffer: await sharp({ create: { width: 400, height: 300, channels: 3, background } })
+    .png()
+    .toBuffer(),
+})
+
+async function create(phone: Page, kind: string) {
+  await home(phone).locator('button').last().click()
+  await phone.getByText(kind, { exact: true }).click()
+}
+
+const tiles = (phone: Page) =>
+  editor(phone)
+    .locator('.tile img')
+    .evaluateAll((pictures) => pictures.map((picture) => (picture as HTMLImageElement).src))
+
+test('photos and words outlive a dead phone as a draft, and are saved once', async () => {
+  await world.order('notify', { notifications: [] })
+  let phone = await world.openPhone(BIOMETRICS_PASS)
+  await signIn(phone, WRITER)
+  await home(phone).waitFor()
+  await phone.waitForTimeout(1500)
+
+  const chooser = phone.waitForEvent('filechooser')
+  await create(phone, '从相册选择')
+  await (await chooser).setFiles(await Promise.all(['red', 'green', 'blue'].map(photo)))
+  await editor(phone).getByPlaceholder('正文').fill(TEXT)
+  await expect.poll(async () => (await tiles(phone)).length).toBe(3)
+
+  // The last photo becomes the first.
+  const [first, , third] = await editor(phone).locator('.tile').all()
+  const [from, to] = [await third!.boundingBox(), await first!.boundingBox()]
+  const fingers = await phone.context().newCDPSession(phone)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: { x: number; y: number }[]) =>
+    fingers.send('Input.dispatchTouchEvent', { type, touchPoints: at })
+  await touch('touchStart', { x: from!.x + 40, y: from!.y + 40 })
+  await phone.waitForTimeout(700)
+  for (let x = from!.x; x > to!.x; x -= 20) await touch('touchMove', { x: x + 40, y: from!.y + 40 })
+  await touch('touchEnd')
+  await phone.waitForTimeout(400)
+  await editor(phone).getByLabel('返回').click()
+  await phone.getByRole('button', { name: '保存', exact: true }).click()
+  await editor(phone).waitFor({ state: 'detached' })
+  await phone.context().close()
+
+  phone = await world.openPhone(BIOMETRICS_PASS)
+  await home(phone).waitFor()
+  await phone.waitForTimeout(1500)
+  await create(phone, '从相册选择')
+  await expect.poll(async () => (await tiles(phone)).length).toBe(3)
+  expect(await editor(phone).getByPlaceholder('正文').inputValue()).toBe(TEXT)
+
+  // The service has saved it, but its answer is lost: the next tap must not save it again.
+  await world.order('fault', { path: 'moment/save', times: 0, cut: 'after' })
+  await done(phone)
+  await phone.getByText('网络开小差了').waitFor()
+  await world.order('clear', {})
+  await phone.waitForTimeout(1500)
+  await done(phone)
+  await editor(phone).waitFor({ state: 'detached' })
+  await home(phone).getByText(TEXT).waitFor()
+
+  const service = await new App(world.backend.apiOrigin).signIn(WRITER)
+  const { moments = [] } = await service.ask('moments', { biz: MOMENT_BIZ.PERSONAL })
+  const saved = moments.filter(({ content }) => content === TEXT)
+  expect(saved).toHaveLength(1)
+  const colours = await Promise.all(
+    saved[0]!.media!.image_urls!.map(async (url) => {
+      const { channels } = await sharp(await (await fetch(url)).arrayBuffer()).stats()
+      return channels.map(({ mean }) => Math.round(mean / 100)).join('')
+    }),
+  )
+  expect(colours).toEqual(['003', '300', '010'])
+})
