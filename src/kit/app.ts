@@ -4,7 +4,7 @@ import { runAndReport } from './errors'
 import { areLayersAllowed, closeTopLayer } from './layers'
 import { stopUntilTouched } from './one-window'
 import { navigateBack, navigateTo, openEntryPage } from './pages/navigation'
-import { listed, topPage } from './pages/stack'
+import { listed, setAppHidden, showTopPage, topPage } from './pages/stack'
 import { storageWritten } from './storage'
 import { platform } from './system'
 
@@ -37,8 +37,9 @@ let isInFront = false
 function toFront(): void {
   if (isInFront) return
   isInFront = true
+  setAppHidden(false)
   callAll(shows)
-  topPage()?.show()
+  showTopPage()
   callAll(resumes)
 }
 
@@ -48,6 +49,7 @@ function toBack(): void {
   callAll(pauses)
   callAll(hides)
   topPage()?.hide()
+  setAppHidden(true)
 }
 
 /** Mounts the App while no page is open. Its first show comes before the entry page loads. */
@@ -88,7 +90,7 @@ export async function whilePageHidden<T>(run: () => Promise<T>): Promise<T | und
   try {
     return await run()
   } finally {
-    if (page === topPage()) page?.show()
+    if (page === topPage()) showTopPage()
   }
 }
 

@@ -5,7 +5,7 @@ import { ignoreTaps } from '../layers'
 import { pause } from '../pause'
 import type { ChannelMessages, EventChannel } from './channel'
 import { makePage } from './routes'
-import { enter, leave, listed, markFrontPage, type Page, topPage } from './stack'
+import { enter, leave, listed, markFrontPage, type Page, showTopPage, topPage } from './stack'
 import { type Animation, type ClosingAnimation, opposite } from './transitions'
 
 export interface OpenOptions extends Callbacks<{ eventChannel: EventChannel }> {
@@ -137,7 +137,7 @@ export function navigateBack(options: BackOptions & { source?: 'system' | 'app' 
       duration: options.animationDuration ?? duration,
     })
     await leave(closing)
-    topPage()?.show()
+    showTopPage()
     return { answer: undefined, animatedPage: top }
   })
 }
@@ -150,7 +150,7 @@ export function closePage(index: number): void {
     if (!listed.includes(page) || listed.length < 2) return
     const wasOnTop = topPage() === page
     await leave([closeWithoutAnimation(page)])
-    if (wasOnTop) topPage()?.show()
+    if (wasOnTop) showTopPage()
     markFrontPage()
   })
 }

@@ -90,6 +90,16 @@ test('the app shows before its first page loads; pages cover and uncover each ot
   expect(events).toEqual(['a unmount', 'a unload with home on top', 'home show', 'closed'])
 })
 
+test('a page that is uncovered while the app is hidden shows when the app does', async () => {
+  await finished(navigateTo, '/a')
+  controls.raise('hideApp')
+  events = []
+  await finished(navigateBack)
+  expect(events).not.toContain('home show')
+  controls.raise('showApp')
+  expect(events.slice(-2)).toEqual(['app show', 'home show'])
+})
+
 test('redirectTo and reLaunch unload the old pages, the top one first', async () => {
   await finished(navigateTo, '/a')
   events = []

@@ -90,6 +90,13 @@ export const isPageAllowed = ({ route }: Page): boolean => isRouteAllowed(route)
 
 export const topPage = (): Page | undefined => listed.at(-1)
 
+let isAppHidden = false
+export const setAppHidden = (isHidden: boolean): void => void (isAppHidden = isHidden)
+/** For a page that is uncovered. While the app is hidden it waits for the app's return. */
+export function showTopPage(): void {
+  if (!isAppHidden) topPage()?.show()
+}
+
 let runningPage: Page | undefined
 function runAs<T>(page: Page, run: () => T): T {
   const former = runningPage
@@ -120,7 +127,8 @@ const app = { state: new Map<string, unknown>(), scope: effectScope(true) }
 /** A value for each opened page. With `owner` "app" it belongs to the App. */
 export function pageState<T>(key: string, create: () => T, owner?: 'app'): T {
   const { state, scope } = (owner === 'app' ? undefined : currentPage()) ?? app
-  if (!state.has(key)) state.set(key, scope.run(create))
+  // Late code may still belong to a page that has just closed.
+  if (!state.has(key)) state.set(key, scope.active ? scope.run(create) : create())
   return state.get(key) as T
 }
 
