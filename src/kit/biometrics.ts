@@ -1,3 +1,4 @@
+import { onAppHide } from './app'
 import { controlledAsync, KitFailure } from './controls'
 import { showScreen } from './screens'
 import { platform } from './system'
@@ -35,10 +36,14 @@ export const biometrics = {
     }): Promise<void> => {
       if (!__STAND_INS__) throw new KitFailure('authenticate:fail not available')
       if (performance.now() < lockedUntil) throw new KitFailure('尝试次数过多，请稍后再试', LOCKED)
-      const result = await showScreen<'match' | 'locked'>(() => import('./screens/BiometricScreen.vue'), {
-        mode: modes[0],
-        prompt,
-      })
+      // Phones close the prompt when the user leaves the app.
+      const leaving = new AbortController()
+      const stopListening = onAppHide(() => leaving.abort())
+      const result = await showScreen<'match' | 'locked'>(
+        () => import('./screens/BiometricScreen.vue'),
+        { mode: modes[0], prompt },
+        leaving.signal,
+      ).finally(stopListening)
       if (result === 'match') return
       if (result !== 'locked') throw new KitFailure('authenticate:fail cancel', CANCELLED)
       lockedUntil = performance.now() + LOCK_DURATION
