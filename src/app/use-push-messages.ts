@@ -2,7 +2,7 @@ import type { Ref } from 'vue'
 import { ensurePermission } from '@/hooks/permission'
 import { type PushMessage, usePush } from '@/hooks/use-push'
 import { bus } from '@/kit/bus'
-import { pageList, switchTab } from '@/kit/pages'
+import { pageList, parseAddress, switchTab } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { guardedNavigateTo, type PageUrl } from '@/utils/navigation'
@@ -12,17 +12,28 @@ import { hasPrivacyConsent } from '@/utils/privacy-consent'
 const ASKED_KEY = 'varnel:startup:push_permission_requested'
 const BUSY_PAGES = ['pages/launch/index', 'pages/auth/index', 'pages/common/notification']
 
-/** Pages that act on their query at once. A push message never opens them. */
+/** Pages that act on their query at once, are for signing in, or are unfinished. A push message never opens them. */
 const BLOCKED_PAGES = [
   'pages/launch/',
   'pages/auth/',
   'pages/common/',
+  'pages/login/phone',
+  'pages/login/code',
+  'pages/login/one-click',
+  'pages/user/settings/general',
+  'pages/user/settings/password-edit',
   'pages/vault/file-preview',
   'pages/vault/export-preview',
   'pages/user/region-picker/',
   'pages/examples/',
 ]
 
+/** Phones may report one tap twice; the page opens once. */
+function isOnTop(url: PageUrl): boolean {
+  const { route, query } = parseAddress(url)
+  const top = pageList().at(-1)
+  return top?.route === route && JSON.stringify(top.query) === JSON.stringify(query)
+}
 const isAuthPageOnTop = () => pageList().at(-1)?.route === 'pages/auth/index'
 
 /** Opens pages from push messages, but only while the app is unlocked. */
@@ -57,7 +68,7 @@ export function usePushMessages(isLocked: Ref<boolean>) {
     // Wait until the app is unlocked and the lock's page has closed, or that page would stay below.
     const open = (page: Parameters<typeof guardedNavigateTo>[0]) =>
       !isLocked.value && !isAuthPageOnTop() && guardedNavigateTo(page)
-    stopOpening = retryUntilAccepted(open, { url, scope: 'app' })
+    stopOpening = retryUntilAccepted(open, { url, scope: 'app' }, () => !isOnTop(url))
   }
 
   bus.on('auth:success', () => schedulePushPermissionAsk(800))
