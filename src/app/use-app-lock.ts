@@ -64,15 +64,16 @@ export function useAppLock() {
   const isLocked = computed(() => lock.isResumeAuthActive)
   const isEnabled = () => user.token !== '' && isBackgroundAuthEnabled()
 
-  /** The first entry that applies decides, here and below. */
-  const unlockedReturns: [reason: string, applies: () => boolean][] = [
-    ['announced by a page', announcedReturn.isOpen],
-    ['unlocked a moment ago', justUnlocked.isOpen],
+  /** Each is valid for one return. */
+  const unlockedReturns: [reason: string, consume: () => boolean][] = [
+    ['announced by a page', announcedReturn.consume],
+    ['unlocked a moment ago', justUnlocked.consume],
+    // Android may ask for a permission before the picker opens.
+    ['to a picker', () => !lock.isPermissionPromptActive && lock.consumePickerTrip()],
     ['to a permission prompt or the settings', consumePermissionSettingsReturn],
-    ['to a picker', lock.isPickerTrip],
   ]
 
-  /** When the user leaves the app the vault closes, unless one of these applies. */
+  /** When the user leaves the app the vault closes, unless one of these applies. The first one decides. */
   const keepsVaultOpen: [reason: string, applies: () => boolean][] = [
     ['the app is locked', () => isLocked.value],
     ['to a permission prompt', () => lock.isPermissionPromptActive],
@@ -81,14 +82,15 @@ export function useAppLock() {
     ['the return will be locked', isEnabled],
   ]
 
+  /** Uses up all entries: one that is left would let in whoever returns next. */
   function onReturn(): void {
-    if (!unlockedReturns.some(([, applies]) => applies())) lockApp()
+    const reasons = unlockedReturns.filter(([, consume]) => consume())
+    if (!reasons.length) lockApp()
   }
 
   function lockApp(): void {
     if (isLocked.value || !isEnabled()) return
     lock.setResumeAuthActive(true)
-    user.setUnlocked(false)
     closeLayers()
     hideLoading()
     hideToast()
@@ -139,5 +141,5 @@ export function useAppLock() {
     if (!lock.isPermissionPromptActive && !pickerReturn.isOpen()) consumePickerReturn()
   }
 
-  return { isLocked, isAuthPageMissing, onReturn, onLeave, onPause }
+  return { isLocked, onReturn, onLeave, onPause }
 }

@@ -100,16 +100,18 @@ export function beginPrompt(duration = PROMPT_TIME): void {
   promptWindow.open(duration)
 }
 
-/** Returns true if the prompt ended in time; then the return isn't locked. */
-export function endPrompt(): boolean {
+/** The return may follow the end of the prompt: then it isn't locked either. */
+export function endPrompt(): void {
+  if (closePrompt()) bus.emit('resume-auth:suppress-once')
+}
+
+/** Returns true if the prompt ended in time. */
+function closePrompt(): boolean {
   const lock = useAppLockStore()
-  const wasInTime = promptWindow.isOpen()
   isInSettings = false
-  promptWindow.close()
   lock.setPermissionPromptActive(false)
   lock.clearSkipNextHideClearToken()
-  if (wasInTime) bus.emit('resume-auth:suppress-once')
-  return wasInTime
+  return promptWindow.consume()
 }
 
 export async function withPermissionPrompt<T>(operation: () => Promise<T>): Promise<T> {
@@ -137,7 +139,7 @@ export function openPermissionSettings(open: () => boolean | void = openAppSetti
 
 /** Returns true once after a return from a prompt or the settings. */
 export function consumePermissionSettingsReturn(): boolean {
-  return (isInSettings || useAppLockStore().isPermissionPromptActive) && endPrompt()
+  return useAppLockStore().isPermissionPromptActive && closePrompt()
 }
 
 export const requestPermissionGuarded = (kind: PermissionKind): Promise<boolean> =>
@@ -164,7 +166,7 @@ export async function ensurePermission(
   content?: string,
 ): Promise<boolean> {
   if (await requestPermissionGuarded(kind)) return true
-  if (await withPermissionPrompt(() => askToOpenSettings(kind, title, content))) openPermissionSettings()
+  if (await askToOpenSettings(kind, title, content)) openPermissionSettings()
   return false
 }
 

@@ -26,6 +26,12 @@ function saveRoute() {
   storage.set('varnel:startup:restore_at', String(Date.now()))
 }
 
+test('the page before a restart is forgotten after three minutes', () => {
+  saveRoute()
+  vi.setSystemTime(Date.now() + 181_000)
+  expect(savedRoute()).toBe('')
+})
+
 test.each<[name: string, write: () => void, read: () => unknown]>([
   ['the home page', () => writeHomePageCache('42', readHomePage({})), () => readHomePageCache('42')],
   ['a story', writeStory, () => readStoryDetailCache('a')],

@@ -26,8 +26,11 @@ export const useAppLockStore = defineStore('app-lock', () => {
     if (value && resetAfter > 0) pickingTimer = setTimeout(() => (isPicking.value = false), resetAfter)
   }
 
-  /** Doesn't rely on the timer above, which stops while the app is in the background. */
-  const isPickerTrip = () => isPicking.value && pickingWindow.isOpen()
+  /**
+   * True for the first return from a picker. Doesn't rely on the timer above, which stops while the app is in the
+   * background. `isPicking` stays: pages read it after the return.
+   */
+  const consumePickerTrip = () => isPicking.value && pickingWindow.consume()
 
   /** Called before a system picker opens. Doesn't shorten a longer guard. */
   function notePickerOpening(): void {
@@ -38,24 +41,18 @@ export const useAppLockStore = defineStore('app-lock', () => {
     skipWindow.open(Math.max(MIN_SKIP_TIME, Number(duration) || SKIP_TIME))
   }
 
-  function consumeSkipNextHideClearToken(): boolean {
-    const wasOpen = skipWindow.isOpen()
-    skipWindow.close()
-    return wasOpen
-  }
-
   return {
     isPicking,
     isPermissionPromptActive,
     isResumeAuthActive,
     setPicking,
-    isPickerTrip,
+    consumePickerTrip,
     notePickerOpening,
     setPermissionPromptActive: (value: boolean) => void (isPermissionPromptActive.value = value),
     setResumeAuthActive: (value: boolean) => void (isResumeAuthActive.value = value),
     markSkipNextHideClearToken,
     clearSkipNextHideClearToken: skipWindow.close,
-    consumeSkipNextHideClearToken,
+    consumeSkipNextHideClearToken: skipWindow.consume,
   }
 })
 
