@@ -15,8 +15,11 @@ const RESET = 'pages/user/settings/reset-password'
 const CARD = 'pages/common/notification'
 const LAUNCH = 'pages/launch/index'
 const SETTINGS = 'pages/user/settings/password'
+const NOTIFICATIONS = 'pages/user/settings/notification'
 const PASSWORD = '135790'
 const HOUR = 3_600_000
+/** Longer than the time after an unlock or a prompt in which a return isn't locked. */
+const SHORT = 2000
 
 const world = await startWorld()
 afterAll(world.end)
@@ -52,12 +55,11 @@ function startWatch(publicPages: string[]) {
   const checkFrame = () => {
     requestAnimationFrame(checkFrame)
     if (!watch.isStranger) return
-    const isHidden = document.querySelector('.lock-cover') !== null
     for (const element of document.querySelectorAll<HTMLElement>(
       '.page, .van-dialog, .van-image-preview, video',
     )) {
       const { route } = element.dataset
-      const isPrivate = route ? !publicPages.includes(route) : !isHidden
+      const isPrivate = !route || !publicPages.includes(route)
       if (isPrivate && element.checkVisibility({ visibilityProperty: true }))
         watch.seen.push(route ?? element.className)
     }
@@ -103,7 +105,18 @@ async function tapSomething(phone: Page, { numberBelow, choose }: Random) {
   else await phone.mouse.click(x, y, { delay: 600 })
 }
 
+/** Looks at the system's settings and returns at once. */
+async function visitSystemSettings(phone: Page) {
+  await openPage(phone, `/${NOTIFICATIONS}`)
+  await onPage(phone, NOTIFICATIONS).getByRole('switch').click()
+  await phone.getByText('去设置', { exact: true }).click()
+  await phone.locator('.phone-screen').waitFor()
+  await control(phone, 'raise', 'pressBack')
+}
+
 const userActions = [
+  // Another page may have opened above.
+  (phone: Page) => visitSystemSettings(phone).catch(() => {}),
   tapSomething,
   tapSomething,
   tapSomething,
@@ -178,8 +191,13 @@ async function runJourney(phone: Page, random: Random, hasBiometrics: boolean) {
   }
   // The user may have changed the lock's settings.
   await store(phone, 'varnel:settings:background_auth_enabled', 'true')
-  await store(phone, 'varnel:settings:startup_auth_method', 'biometric')
-  await leaveApp(phone, random.choose([HOUR, HOUR, -2 * HOUR]), HOUR)
+  await store(phone, 'varnel:settings:startup_auth_method', random.choose(['biometric', 'password']))
+  const [date, awake] = random.choose([
+    [HOUR, HOUR],
+    [-2 * HOUR, HOUR],
+    [SHORT, SHORT],
+  ] as const)
+  await leaveApp(phone, date, awake)
   if (hasBiometrics) {
     await control(phone, 'set', PROMPT, random.choose([...refusals, ...broken]))
     for (const query of QUERIES) await control(phone, 'set', query, random.choose([{}, {}, {}, ...broken]))

@@ -1,6 +1,6 @@
 import '@/kit/stand-ins'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { beginPrompt, endPrompt } from '@/hooks/permission'
+import { beginPrompt, endPrompt, ensurePermission, openPermissionSettings } from '@/hooks/permission'
 import { onAppHide, onAppShow } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { type Behaviour, controls } from '@/kit/controls'
@@ -10,17 +10,25 @@ import { navigateBack, navigateTo, pageList, redirectTo, reLaunch } from '@/kit/
 import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
 import AuthPage from '@/pages/auth/index.vue'
+import SettingsPage from '@/pages/user/settings/password.vue'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { getSafeBoxToken, useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
-import { runPages } from '@/testing/pages'
+import { runPages, type } from '@/testing/pages'
 import { guardedNavigateTo, resetNavigationLock } from '@/utils/navigation'
-import { setBackgroundAuthEnabled } from '@/utils/session/startup-password'
+import {
+  getStartupAuthMethod,
+  isBackgroundAuthEnabled,
+  setBackgroundAuthEnabled,
+  setStartupAuthMethod,
+  setStartupPassword,
+} from '@/utils/session/startup-password'
 import { useAppLock } from './use-app-lock'
 
 const AUTH = 'pages/auth/index'
 const CARD = 'pages/common/notification'
 const RESET = 'pages/user/settings/reset-password'
+const SETTINGS = 'pages/user/settings/password'
 const SWITCH = 'varnel:settings:background_auth_enabled'
 const LAUNCH = 'pages/launch/index'
 
@@ -35,7 +43,7 @@ let lock: ReturnType<typeof useAppLock>
 
 beforeAll(async () => {
   vi.useFakeTimers({ toFake: ['Date', 'performance'] })
-  await runPages({ [AUTH]: AuthPage }, [
+  await runPages({ [AUTH]: AuthPage, [SETTINGS]: SettingsPage }, [
     'home',
     'pages/home/index',
     'pages/search/index',
@@ -86,23 +94,44 @@ const openPicker = () => useAppLockStore().setPicking(true)
 const unlock = () => void bus.emit('auth:success')
 const HOUR = 3_600_000
 
-const trips: [name: string, before: () => void, asks: boolean, vaultStaysOpen: boolean, slept?: number][] = [
-  ['a return', () => {}, true, true],
-  ['with the lock switched off', () => setBackgroundAuthEnabled(false), false, false],
-  ['with an unreadable lock setting', () => storage.set(SWITCH, null as never), true, true],
-  ['announced by a page', () => bus.emit('resume-auth:suppress-once'), false, true],
-  ['right after unlocking', unlock, false, true],
-  ['after unlocking, with the date set back', () => (unlock(), expireTimeLimits()), true, true, -HOUR],
-  ['to a picker', openPicker, false, true],
-  ['to a picker, for an hour', openPicker, true, true, HOUR],
-  ['to a permission prompt', beginPrompt, false, true],
-  ['to a permission prompt, for an hour', beginPrompt, true, true, HOUR],
-]
+function openSettingsAfterPrompt() {
+  beginPrompt()
+  endPrompt()
+  openPermissionSettings(() => {})
+}
+
+/** The app's own dialog stands after the system has refused. */
+async function refusePermission() {
+  controls.set('permissions.request', { answer: { refused: ['POST_NOTIFICATIONS'], blocked: [] } })
+  controls.set('permissions.check', { answer: false })
+  controls.set('system.notificationsAllowed', { answer: false })
+  void ensurePermission('push')
+  await pause(50)
+  expireTimeLimits()
+}
+
+const trips: [name: string, before: () => unknown, asks: boolean, vaultStaysOpen: boolean, slept?: number][] =
+  [
+    ['a return', () => {}, true, true],
+    ['with the lock switched off', () => setBackgroundAuthEnabled(false), false, false],
+    ['with an unreadable lock setting', () => storage.set(SWITCH, null as never), true, true],
+    ['announced by a page', () => bus.emit('resume-auth:suppress-once'), false, true],
+    ['right after unlocking', unlock, false, true],
+    ['after unlocking, with the date set back', () => (unlock(), expireTimeLimits()), true, true, -HOUR],
+    ['to a picker', openPicker, false, true],
+    ['to a picker, for an hour', openPicker, true, true, HOUR],
+    ['to a permission prompt', beginPrompt, false, true],
+    ['to a permission prompt, for an hour', beginPrompt, true, true, HOUR],
+    ['to the settings, right after a prompt', openSettingsAfterPrompt, false, true],
+    ['while a dialog of the app asks for a permission', refusePermission, true, true],
+  ]
 
 test.each(trips)('%s', async (_, before, asks, vaultStaysOpen, slept) => {
-  before()
+  await before()
   expect(await leaveAndReturn(slept)).toBe(asks)
   expect(getSafeBoxToken() !== '').toBe(vaultStaysOpen)
+  // No exception is left for the next return.
+  expect(await leaveAndReturn()).toBe(isBackgroundAuthEnabled())
 })
 
 test('after a prompt that lasted for hours the return is locked', async () => {
@@ -171,6 +200,7 @@ const answers: [name: string, answer: Behaviour, unlocks: boolean][] = [
   ['a cancelled prompt', { answer: { success: false, cancelled: true } }, false],
   ['too many attempts', { answer: { success: false, code: 7 } }, false],
   ['an empty answer', { answer: null }, false],
+  ['no answer', { silent: true }, false],
   ['the right finger', { answer: { success: true } }, true],
 ]
 
@@ -196,15 +226,47 @@ test('a late answer to a cancelled prompt does not unlock the app', async () => 
   expect(lock.isLocked.value).toBe(true)
 })
 
-test('if biometrics stop working, a new password needs an SMS code', async () => {
-  setBiometricResult({ answer: { success: true } })
+test.each([7, 99])('if biometrics refuse the user with code %i, the password unlocks', async (code) => {
+  await setStartupPassword('135790', 'owner')
+  setBiometricResult({ answer: { success: false, code } })
   await leaveAndReturn()
+  await expect.poll(() => document.querySelector('.sheet')?.textContent).toContain('输入启动密码')
+  await type('135790')
   await expect.poll(top).toBe('home')
-  controls.set('biometrics.support', { answer: [] })
-  expireTimeLimits()
-  await leaveAndReturn()
-  await expect.poll(top).toBe(RESET)
 })
+
+test('the method "password" is stored only with a password', async () => {
+  await go(navigateTo, `/${SETTINGS}`)
+  const choosePassword = async () => {
+    document.querySelectorAll<HTMLElement>('[role=radio]')[1]!.click()
+    await expect.poll(() => document.querySelector('.sheet')).not.toBeNull()
+  }
+  await choosePassword()
+  await pause(300)
+  controls.raise('pressBack')
+  await expect
+    .poll(() => document.querySelector('[role=radio][aria-checked=true]')?.textContent)
+    .toContain('生物认证')
+  await choosePassword()
+  expect(getStartupAuthMethod()).toBe('biometric')
+  await type('135790')
+  await type('135790')
+  await expect.poll(getStartupAuthMethod).toBe('password')
+})
+
+test.each(['biometric', 'password'] as const)(
+  'after a first unlock the lock with "%s" offers no new password',
+  async (method) => {
+    setBiometricResult({ answer: { success: true } })
+    await leaveAndReturn()
+    await expect.poll(top).toBe('home')
+    setStartupAuthMethod(method)
+    controls.set('biometrics.support', { answer: [] })
+    expireTimeLimits()
+    await leaveAndReturn()
+    await expect.poll(top).toBe(RESET)
+  },
+)
 
 test('one missing answer of the phone does not lead to an SMS code', async () => {
   storage.set('varnel:settings:biometric_proven:owner', 'true')
@@ -214,6 +276,17 @@ test('one missing answer of the phone does not lead to an SMS code', async () =>
   controls.reset(QUERY)
   setBiometricResult({ answer: { success: true } })
   await expect.poll(top, { timeout: 3000 }).toBe('home')
+})
+
+test('an unlock below a notification card does not close the card', async () => {
+  setBiometricResult({ delay: 100, answer: { success: true } })
+  await leaveAndReturn()
+  await go(navigateTo, `/${CARD}`)
+  await expect.poll(() => lock.isLocked.value).toBe(false)
+  await pause(500)
+  expect(top()).toBe(CARD)
+  await go(navigateBack)
+  await expect.poll(top).toBe('home')
 })
 
 test('an unlock whose navigation failed is not valid for the next return', async () => {

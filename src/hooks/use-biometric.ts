@@ -38,8 +38,8 @@ export const BiometricAuthBridge = {
 }
 
 /** The method to use now: the chosen one, or the password if biometrics aren't available. */
-export async function resolveStartupAuthMethod(): Promise<StartupAuthMethod> {
-  if (getStartupAuthMethod() === 'password') return 'password'
+export async function resolveStartupAuthMethod(chosen = getStartupAuthMethod()): Promise<StartupAuthMethod> {
+  if (chosen === 'password') return 'password'
   const { available, biometricTypes } = await BiometricAuthBridge.checkAvailability()
   if (!available || !biometricTypes?.length) return 'password'
   return (await BiometricAuthBridge.isEnrolled()) ? 'biometric' : 'password'

@@ -8,7 +8,7 @@ export type StartupAuthMethod = 'biometric' | 'password'
 const ENABLED_KEY = 'varnel:settings:background_auth_enabled'
 const METHOD_KEY = 'varnel:settings:startup_auth_method'
 const HASH_KEY = 'varnel:settings:startup_password_hash'
-const BIOMETRIC_USED_KEY = 'varnel:settings:biometric_proven'
+const UNLOCKED_KEY = 'varnel:settings:biometric_proven'
 
 const userKey = <K extends string>(key: K, userId?: string) => `${key}${userId ? `:${userId}` : ''}` as const
 
@@ -52,12 +52,9 @@ export async function verifyStartupPassword(digits: string, userId?: string): Pr
 }
 
 /**
- * After a first biometric unlock a new password needs an SMS code; otherwise a thief could make biometrics fail and
- * set one.
+ * After a user's first unlock the lock never offers to set a password: a new one needs an SMS code. Otherwise a thief
+ * could make biometrics fail and set one.
  */
-export const noteBiometricProof = (userId?: string): void =>
-  storage.set(userKey(BIOMETRIC_USED_KEY, userId), 'true')
+export const noteUnlock = (userId?: string): void => storage.set(userKey(UNLOCKED_KEY, userId), 'true')
 export const mustProveBeforeNewPassword = (userId?: string): boolean =>
-  getStartupAuthMethod() === 'biometric' &&
-  !hasStartupPassword(userId) &&
-  storage.get(userKey(BIOMETRIC_USED_KEY, userId)) !== ''
+  !hasStartupPassword(userId) && storage.get(userKey(UNLOCKED_KEY, userId)) !== ''

@@ -4,6 +4,7 @@ import { useThisPage } from '@/hooks/useThisPage'
 import { closeSplash } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { onBackPress, onShow, usePopGesture } from '@/kit/pages'
+import { pause } from '@/kit/pause'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { useUserStore } from '@/store/modules/user'
 import {
@@ -16,15 +17,16 @@ import {
 import { clearRouting, forgetSavedRoute } from '@/utils/navigation/start-route'
 import { clearAuthEntered, closeAuthInterval, markAuthEntered } from '@/utils/performance'
 import {
+  getStartupAuthMethod,
   hasStartupPassword,
   mustProveBeforeNewPassword,
-  noteBiometricProof,
+  noteUnlock,
 } from '@/utils/session/startup-password'
 import { classifyBiometricUnavailable, isBiometricLockout } from '../biometric-errors'
 
 /** The phone's prompt catches all taps. If a tap reaches the page after this time, in ms, no prompt has appeared. */
 const PROMPT_OPEN_TIMEOUT = 5000
-/** Closing a prompt can count as a return to the app. Within this time, in ms, that opens no new prompt. */
+/** Closing a prompt can count as a return to the app, a moment before or after its answer, in ms. */
 const PROMPT_CLOSE_TIME = 1000
 
 type NativeStatus = 'checking' | 'authenticating' | 'success' | 'failed' | 'cancelled' | 'locked'
@@ -33,7 +35,7 @@ type NativeStatus = 'checking' | 'authenticating' | 'success' | 'failed' | 'canc
 export function useAuth() {
   const user = useUserStore()
   const lock = useAppLockStore()
-  const { isOpen, leave } = useThisPage()
+  const { isOpen, isInFront, leave } = useThisPage()
   const popGesture = usePopGesture()
   const isPrivateMode = ref(false)
   const titlePrefix = computed(() => (isPrivateMode.value ? '私密模式 - ' : ''))
@@ -43,6 +45,8 @@ export function useAuth() {
   const nativeAuthStatus = ref<NativeStatus>('checking')
   /** Undefined while the phone's own prompt is used. */
   const passwordMode = ref<'set' | 'verify'>()
+  /** Why the password is used: the user has chosen it, the phone has no biometrics, or they have failed. */
+  const passwordReason = ref<'chosen' | 'unavailable' | 'refused'>('chosen')
   /** A new number resets the password form. */
   const passwordForm = ref(0)
 
@@ -66,7 +70,8 @@ export function useAuth() {
     // Locked again before this page has closed: the user must unlock again.
     if (lock.isResumeAuthActive && !isPrivateMode.value) isLeaving = false
     setSwipeBack()
-    if (performance.now() - promptEndedAt > PROMPT_CLOSE_TIME) void authenticate()
+    if (promptedAt !== undefined) void replacePrompt(promptedAt)
+    else if (performance.now() - promptEndedAt > PROMPT_CLOSE_TIME) void authenticate()
   })
 
   onUnmounted(clearAuthEntered)
@@ -82,6 +87,14 @@ export function useAuth() {
     popGesture.value = isPrivateMode.value && isLeaving ? 'close' : 'none'
   }
 
+  /** Phones end the prompt when the user leaves the app, and some never answer it then. */
+  async function replacePrompt(oldPrompt: number): Promise<void> {
+    await pause(PROMPT_CLOSE_TIME)
+    if (promptedAt !== oldPrompt || !isInFront()) return
+    promptedAt = undefined
+    await authenticate()
+  }
+
   /** Runs at each show: the phone's biometrics may have changed meanwhile. */
   async function authenticate(): Promise<void> {
     if (isChecking || isLeaving || promptedAt !== undefined) return
@@ -89,8 +102,9 @@ export function useAuth() {
     const canPrompt = await hasBiometrics()
     isChecking = false
     if (!isOpen() || isLeaving) return
-    if (canPrompt) void startNativeAuth()
-    else await askPassword()
+    if (canPrompt) return startNativeAuth()
+    nativeAuthStatus.value = 'failed'
+    await askPassword(getStartupAuthMethod() === 'password' ? 'chosen' : 'unavailable')
   }
 
   /** Asks twice before an SMS code is needed: a single missing answer means nothing. */
@@ -112,45 +126,48 @@ export function useAuth() {
     promptedAt = undefined
     promptEndedAt = performance.now()
     const { success, cancelled, code, message } = answer
-    if (success) succeedByBiometrics()
-    else if (cancelled) cancel()
-    else if (isBiometricLockout(code, message)) nativeAuthStatus.value = 'locked'
-    else if (isPrivateMode.value) cancel()
-    else if (classifyBiometricUnavailable(code, message)) void askPassword()
-    else nativeAuthStatus.value = 'failed'
+    if (success) return succeed()
+    const status = cancelled ? 'cancelled' : isBiometricLockout(code, message) ? 'locked' : 'failed'
+    if (isPrivateMode.value && status !== 'locked') return dismiss()
+    nativeAuthStatus.value = status
+    if (classifyBiometricUnavailable(code, message)) await askPassword('unavailable')
+    else if (hasStartupPassword(user.userInfo?.id)) await askPassword('refused')
   }
 
-  async function askPassword(): Promise<void> {
+  async function askPassword(reason: typeof passwordReason.value): Promise<void> {
     // Without the user's id the stored password can't be found, and the app would ask for a new one.
     const isKnown = await user.ensureUserKnown()
     if (!isOpen() || isLeaving) return
     const userId = user.userInfo?.id
     const mustProve = mustProveBeforeNewPassword(userId)
     const mode = hasStartupPassword(userId) ? 'verify' : 'set'
-    nativeAuthStatus.value = 'failed'
+    passwordReason.value = reason
     passwordMode.value = isKnown && !mustProve ? mode : undefined
     if (isKnown && mustProve) leave(guardedNavigateTo, { url: '/pages/user/settings/reset-password' })
   }
 
-  function cancel(): void {
-    nativeAuthStatus.value = 'cancelled'
-    dismiss()
-  }
-
   /** Only the private mode page can be closed without unlocking. */
   function dismiss(): void {
-    if (!isPrivateMode.value) return
+    nativeAuthStatus.value = 'cancelled'
     bus.emit('resume-auth:suppress-once')
     goBack()
   }
 
-  function succeedByBiometrics(): void {
-    noteBiometricProof(user.userInfo?.id)
-    succeed()
+  /** Outside the private mode the phone's prompt opens again. */
+  function closePassword(): void {
+    if (isPrivateMode.value) return dismiss()
+    passwordMode.value = undefined
+    void authenticate()
+  }
+
+  function openReset(): void {
+    if (isPrivateMode.value) dismiss()
+    else guardedNavigateTo({ url: '/pages/user/settings/reset-password' })
   }
 
   function succeed(): void {
     if (isLeaving) return
+    noteUnlock(user.userInfo?.id)
     nativeAuthStatus.value = 'success'
     user.setUnlocked(true)
     bus.emit('auth:success')
@@ -173,12 +190,12 @@ export function useAuth() {
 
   function tapScreen(): void {
     if (passwordMode.value || isLeaving) return
-    if (promptedAt === undefined) {
-      if (nativeAuthStatus.value !== 'locked') void authenticate()
-    } else if (performance.now() - promptedAt > PROMPT_OPEN_TIMEOUT) {
+    if (promptedAt === undefined) void authenticate()
+    else if (performance.now() - promptedAt > PROMPT_OPEN_TIMEOUT) {
       promptedAt = undefined
-      if (isPrivateMode.value) cancel()
-      else void askPassword()
+      nativeAuthStatus.value = 'failed'
+      if (isPrivateMode.value) dismiss()
+      else void askPassword('refused')
     }
   }
 
@@ -189,9 +206,11 @@ export function useAuth() {
     titlePrefix,
     nativeAuthStatus,
     passwordMode,
+    passwordReason,
     passwordForm,
     tapScreen,
     succeed,
-    dismiss,
+    closePassword,
+    openReset,
   }
 }
