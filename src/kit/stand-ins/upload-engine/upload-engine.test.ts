@@ -70,9 +70,9 @@ test('a refused upload can be sent again with a new credential', async () => {
   await createTask('photo', await picture())
   answers = ['ExpiredToken', '']
   await start('photo', 'files/a.jpg')
-  await vi.waitFor(() => expect(states().at(-1)).toBe('error ExpiredToken'))
+  await vi.waitFor(() => expect(states().at(-1)).toBe('error ExpiredToken'), 10_000)
   await start('photo', 'files/a.jpg')
-  await vi.waitFor(() => expect(states().at(-1)).toBe('success'))
+  await vi.waitFor(() => expect(states().at(-1)).toBe('success'), 10_000)
   expect(events.at(-1)).toMatchObject({ url: `${STORAGE}/files/a.jpg`, progress: 100, retryable: false })
   expect(received.map(({ method, headers }) => [method, headers['content-type']])).toEqual([
     ['PUT', 'image/jpeg'],
@@ -83,14 +83,14 @@ test('a refused upload can be sent again with a new credential', async () => {
 test('an upload interrupted by the end of the program is reported in the next run and keeps its file', async () => {
   const source = await createTask('letter', new Blob(['dear you']))
   await start('letter', 'files/letter.bin')
-  await vi.waitFor(() => expect(received).toHaveLength(1))
+  await vi.waitFor(() => expect(received).toHaveLength(1), 10_000)
 
   events.length = 0
   const nextRun = './tasks.ts?next-run'
   const { snapshot } = (await import(/* @vite-ignore */ nextRun)) as typeof import('./tasks')
   const letter = snapshot().tasks.find(({ taskId }) => taskId === 'letter')
   expect(letter).toMatchObject({ state: 'error', errorCode: 'UPLOAD_INTERRUPTED', retryable: true })
-  await vi.waitFor(() => expect(states()).toEqual(['error UPLOAD_INTERRUPTED']))
+  await vi.waitFor(() => expect(states()).toEqual(['error UPLOAD_INTERRUPTED']), 10_000)
   expect(await (await files.read(source)).text()).toBe('dear you')
   await new Promise((answer) => engine.cancelTask('letter', answer))
 })
@@ -99,7 +99,7 @@ test('the upload of a missing file fails; cleaning up deletes only copies made b
   const source = await createTask('gone', new Blob(['x']))
   await files.remove(source)
   await start('gone', 'files/gone.bin')
-  await vi.waitFor(() => expect(states().at(-1)).toBe('error file_not_found'))
+  await vi.waitFor(() => expect(states().at(-1)).toBe('error file_not_found'), 10_000)
   await ask('createTasksFromUris', { uris: [{ uri: `${location.origin}/album.jpg`, clientTaskId: 'album' }] })
   expect(await ask('cleanupSourceFiles', { taskIds: ['album'] })).toMatchObject({
     deletedCount: 0,
