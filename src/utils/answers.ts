@@ -22,6 +22,7 @@ export const text: Reader<string> = (value) =>
 /** 0 for what is no number. */
 export const number: Reader<number> = (value) => Number(value) || 0
 
+/** For true and false alone: fields that hold 1 or 0 are read with `number`. */
 export const flag: Reader<boolean> = (value) => value === true
 
 /** Smaller times are in seconds, others in milliseconds. */

@@ -97,18 +97,38 @@ test('answers to old queries are ignored', async () => {
   expect(text()).toBe('first')
 })
 
-test('further pages use the query of the shown rows, even after a newer one has failed', async () => {
+test('a query that fails does not leave the rows of another one as its result', async () => {
   let query = 'sea'
-  const { loadMore, renew, text } = newList({ query: () => query })
+  const { loadMore, renew, state, text } = newList({ query: () => query })
   void loadMore()
   await requests[0]!.answer(page('ab', 'c1'))
   query = 'hills'
   void renew()
   await requests[1]!.answer()
+  expect([state.value, text()]).toEqual(['failed', ''])
   void loadMore()
   await requests[2]!.answer(page('c'))
-  expect(requests.map(({ cursor, query }) => cursor + query)).toEqual(['sea', 'hills', 'c1sea'])
-  expect(text()).toBe('abc')
+  expect(requests.map(({ cursor, query }) => cursor + query)).toEqual(['sea', 'hills', 'hills'])
+  expect(text()).toBe('c')
+})
+
+test('without a query there are no rows, also if an answer was on its way', async () => {
+  let query: string | undefined = 'sea'
+  const { loadMore, renew, text } = newList({ query: () => query })
+  void loadMore()
+  await requests[0]!.answer(page('ab', 'c1'))
+  void renew()
+  query = undefined
+  void renew()
+  await requests[1]!.answer(page('cd'))
+  expect(text()).toBe('')
+})
+
+test('a cached page that has become shorter is not the last one', async () => {
+  const { loadMore, state } = newList({ fullPage: 3, readCache: () => page('ab', 'c1') })
+  void loadMore()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(state.value).toBe('ready')
 })
 
 test('a pull ends, even if something else reloads the list meanwhile', async () => {

@@ -4,6 +4,7 @@ import { runAndLog } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { pause } from '@/kit/pause'
 import { showPendingChanges } from '@/utils/optimistic-update'
+import { toastHelper } from '@/utils/toast'
 
 export interface ListPage<Item> {
   items?: Item[] | null
@@ -70,8 +71,8 @@ const log = logger('[List]')
  *   })
  *   watch(keyword, () => list.renew())
  *
- * For another query `reset` empties the list, while `renew` keeps the rows until the answer arrives. Errors don't
- * change the rows. Answers to old queries are ignored.
+ * For another query `reset` empties the list, while `renew` keeps the rows until it is answered. A reload that fails
+ * keeps them too. Answers to old queries are ignored.
  */
 export function usePagedList<Item, Query = void>(
   listOptions: PagedListOptions<Item, Query> & KeyOption<Item>,
@@ -93,6 +94,7 @@ export function usePagedList<Item, Query = void>(
   const firstRequest = shallowRef<AbortController>()
   const nextRequest = shallowRef<AbortController>()
   const hasFailed = ref(false)
+  let hasReloadFailed = false
   const refreshing = ref(false)
   /** Increases when the rows are replaced by others, which should be shown from the first one. */
   const replaceCount = ref(0)
@@ -120,12 +122,13 @@ export function usePagedList<Item, Query = void>(
   function showPage(
     page: ListPage<Item>,
     position: Position<Query>,
-    changesBefore = changes.length,
-    replacesAll = true,
+    { changesBefore = changes.length, replacesAll = true, isCached = false } = {},
   ): boolean {
     const isShown = runAndLog(() => {
       const received = page.items ?? []
-      const isLast = !page.next || page.next === position.cursor || received.length < fullPage
+      // A cached page may be shorter because rows were deleted.
+      const isShort = !isCached && received.length < fullPage
+      const isLast = !page.next || page.next === position.cursor || isShort
       // The answer doesn't include changes that were made here while the call was running.
       const current = changes.slice(changesBefore).reduce((list, change) => change(list), received)
       const above = position.cursor ? items.value : []
@@ -155,14 +158,18 @@ export function usePagedList<Item, Query = void>(
 
   /**
    * Loads the first page and returns a function that shows it, or undefined if it didn't load. For lists that must
-   * appear together: `const shows = await Promise.all([one.prepare(), other.prepare()])`.
+   * appear together: `(await Promise.all([one.prepare(), other.prepare()])).forEach((show) => show?.())`. Until then
+   * the list counts as loading.
    */
   async function prepare(
     { replacesAll = false }: Renewal = {},
     delay = 0,
   ): Promise<(() => void) | undefined> {
     const position = firstPosition()
-    if (!position) return undefined
+    if (!position) {
+      if (items.value.length || firstRequest.value) reset()
+      return undefined
+    }
     firstRequest.value?.abort()
     const request = (firstRequest.value = new AbortController())
     const { signal } = request
@@ -176,9 +183,13 @@ export function usePagedList<Item, Query = void>(
     if (signal.aborted) return undefined
     const end = (isShown: boolean) => {
       firstRequest.value = undefined
+      hasReloadFailed = !isShown
+      // The rows of another query must not look like the answer to this one.
+      if (!isShown && !isShownQuery(position.query)) reset()
       hasFailed.value ||= !isShown && needsFirstPage()
     }
-    if (page) return () => void (signal.aborted || end(showPage(page, position, changesBefore, replacesAll)))
+    const show = () => end(showPage(page!, position, { changesBefore, replacesAll }))
+    if (page) return () => void (signal.aborted || show())
     end(false)
     return undefined
   }
@@ -198,7 +209,8 @@ export function usePagedList<Item, Query = void>(
     if (needsFirstPage()) {
       const position = firstPosition()
       const cached = position && readCache(position)
-      return renew({}, cached && showPage(cached, position) ? RENEWAL_DELAY : 0)
+      const isShown = cached && showPage(cached, position, { isCached: true })
+      return renew({}, isShown ? RENEWAL_DELAY : 0)
     }
     const request = (nextRequest.value = new AbortController())
     const { signal } = request
@@ -207,12 +219,12 @@ export function usePagedList<Item, Query = void>(
       const position: Position<Query> = next.value
       const changesBefore = changes.length
       const cached = readCache(position)
-      if (cached && showPage(cached, position)) break
+      if (cached && showPage(cached, position, { isCached: true })) break
       const page = await fetch(position, signal)
       if (signal.aborted) return
       // A first page that arrived meanwhile may have another next page.
       if (position !== next.value) continue
-      hasFailed.value = !page || !showPage(page, position, changesBefore)
+      hasFailed.value = !page || !showPage(page, position, { changesBefore })
       break
     }
     if (!signal.aborted) nextRequest.value = undefined
@@ -229,6 +241,8 @@ export function usePagedList<Item, Query = void>(
     await until(firstRequest).toBe(undefined)
     await pause(REFRESH_END_DELAY)
     refreshing.value = false
+    // The rows are still there, so nothing else would tell.
+    if (hasReloadFailed && state.value !== 'failed') toastHelper.showToast({ title: '网络开小差了' })
   }
 
   function abort(): void {

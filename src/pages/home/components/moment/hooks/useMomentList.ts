@@ -62,10 +62,13 @@ export function useMomentList() {
   }
 
   let lastHomeCall = 0
+  /** Until then tags and featured moments may be old ones from the cache. */
+  let isHomeLoaded = false
   async function fetchHome(signal?: AbortSignal): Promise<ListPage<Moment> | undefined> {
     const [callNumber, owner] = [++lastHomeCall, userId.value]
     const [, home] = await fetchHomePage({ signal, isShowToast: false })
     if (!home || callNumber !== lastHomeCall) return pageOf(home?.personal_moments)
+    isHomeLoaded = true
     writeHomePageCache(owner, home)
     writeHomeMomentListCache(owner, home.personal_moments)
     return showHome(home)
@@ -89,6 +92,7 @@ export function useMomentList() {
     isHome = !id
     list.reset()
     void list.loadMore()
+    if (!isHome && !isHomeLoaded) void fetchHome()
   }
 
   function refresh(): Promise<void> {
@@ -144,6 +148,7 @@ export function useMomentList() {
       featuredMoments.value = []
       tagId.value = ''
       isHome = true
+      isHomeLoaded = false
       if (id) void list.loadMore()
     },
     { immediate: true },
