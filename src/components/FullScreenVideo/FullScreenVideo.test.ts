@@ -54,7 +54,7 @@ test('the back key turns the video back, then closes it, and the page stays', as
   }
   expect(await press()).toEqual([false, true, 1])
   expect(await press()).toEqual([false, false, 1])
-  expect(document.querySelector('video')).toBeNull()
+  await vi.waitFor(() => expect(document.querySelector('video')).toBeNull())
 })
 
 test('it stops when the app goes away or a page covers it, also while it still loads', async () => {
