@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { defineComponent, h, nextTick, ref } from 'vue'
 import clip from '@/../backend/seed/clip.mp4?url'
 import { controls } from '@/kit/controls'
-import { navigateBack, navigateTo, pageList } from '@/kit/pages'
+import { navigateTo, pageList } from '@/kit/pages'
 import { pause } from '@/kit/pause'
 import { open, runPages } from '@/testing/pages'
 import { drag, touch } from '@/testing/touch'
@@ -21,10 +21,7 @@ const home = defineComponent(() => () => [
     'onUpdate:visible': (value: boolean) => (isOpen.value = value),
   }),
 ])
-beforeAll(async () => {
-  await runPages({ home }, ['other'])
-  await open('/home')
-})
+beforeAll(() => runPages({ home }, ['other']))
 
 const video = () => document.querySelector('video')!
 const button = (label: string) => document.querySelector<HTMLElement>(`button[aria-label="${label}"]`)!
@@ -32,8 +29,8 @@ const isPlaying = () => !video().paused && video().currentTime > 0
 
 beforeEach(async () => {
   isOpen.value = false
-  await pause(400)
   src.value = clip
+  await open('/home')
   await userEvent.click(button('打开'))
   await vi.waitFor(() => expect(isPlaying()).toBe(true), 5000)
   // An opening layer ignores taps at first.
@@ -57,7 +54,7 @@ test('the back key turns the video back, then closes it, and the page stays', as
   }
   expect(await press()).toEqual([false, true, 1])
   expect(await press()).toEqual([false, false, 1])
-  expect(document.querySelector('video')).toBeNull()
+  await vi.waitFor(() => expect(document.querySelector('video')).toBeNull())
 })
 
 test('it stops when the app goes away or a page covers it, also while it still loads', async () => {
@@ -72,10 +69,9 @@ test('it stops when the app goes away or a page covers it, also while it still l
   await new Promise<void>((complete) => navigateTo({ url: '/other', complete }))
   expect(video().paused).toBe(true)
   src.value = `${clip}?again`
-  await pause(500)
-  expect(video().readyState).toBeGreaterThan(0)
+  await vi.waitFor(() => expect(video().readyState).toBeGreaterThan(0), 5000)
+  await pause(100)
   expect(video().paused, 'loaded behind another page').toBe(true)
-  await new Promise<void>((complete) => navigateBack({ complete }))
 })
 
 test('sound that is off stays off, whatever address comes and wherever a finger swipes', async () => {
