@@ -75,12 +75,12 @@ function makeRoom(): void {
   else panTo(0)
 }
 
-/** How far the focused field extends below the keyboard's top edge, in px. */
+/** How far the page must move up to show the focused field, in px: 0 if the page has made room itself. */
 function hiddenPart(): number {
   const field = document.activeElement
   if (!field || field === document.body) return 0
-  const overlap = field.getBoundingClientRect().bottom + pan + SPACING - (innerHeight - current)
-  return Math.min(current, Math.max(0, overlap))
+  const overlap = field.getBoundingClientRect().bottom + pan - (innerHeight - current)
+  return overlap < 1 ? 0 : Math.min(current, overlap + SPACING)
 }
 
 function panTo(next: number): void {

@@ -1,4 +1,5 @@
 import { inject, onScopeDispose, type Ref, ref, watch } from 'vue'
+import { ignoreSecondTap } from './double-tap'
 import { PAGE, type Page, topPage } from './pages/stack'
 
 /** Something above a page or above all pages: sheets, dialogs, viewers, screens of the phone. */
@@ -10,9 +11,6 @@ interface Layer {
   close?: () => void
 }
 
-/** Maximum time between the taps of a double tap, in ms. */
-const DOUBLE_TAP_TIME = 300
-
 /** In the order they opened. */
 const layers = new Set<Layer>()
 const ofPage = (page?: Page) => [...layers].filter((layer) => layer.page === page)
@@ -20,9 +18,9 @@ const ofPage = (page?: Page) => [...layers].filter((layer) => layer.page === pag
 /** Returns the function to call when the layer has closed. */
 export function openLayer(layer: Layer): () => void {
   layers.add(layer)
-  ignoreTaps()
+  ignoreSecondTap()
   return () => {
-    if (layers.delete(layer)) ignoreTaps()
+    if (layers.delete(layer)) ignoreSecondTap()
   }
 }
 
@@ -63,7 +61,8 @@ export function closeTopLayer(): boolean {
   return close !== undefined
 }
 
-export const hasLayer = (page: Page): boolean => ofPage(page).length > 0
+/** Whether something lies above this page when it is on top. */
+export const hasLayer = (page: Page): boolean => ofPage(page).length + ofPage().length > 0
 
 let isAllowedNow = () => true
 /**
@@ -78,18 +77,3 @@ export const closeLayers = (): void =>
   ofPage()
     .reverse()
     .forEach(({ close }) => close?.())
-
-const tapBlocker = document.createElement('div')
-tapBlocker.style.cssText = 'position: fixed; inset: 0; z-index: 2147483647'
-// A blocked tap must not close the keyboard.
-tapBlocker.addEventListener('mousedown', (event) => event.preventDefault())
-let removalTimer: ReturnType<typeof setTimeout> | undefined
-
-/** Blocks taps for 300 ms, so that the second tap of a double tap does nothing. */
-export function ignoreTaps(): void {
-  // An open `dialog` element lies above everything outside it, whatever the z-index.
-  const host = [...document.querySelectorAll('dialog[open]')].at(-1) ?? document.body
-  host.append(tapBlocker)
-  clearTimeout(removalTimer)
-  removalTimer = setTimeout(() => tapBlocker.remove(), DOUBLE_TAP_TIME)
-}

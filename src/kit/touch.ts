@@ -36,7 +36,7 @@ export interface TouchHandlers {
 
 const LONG_PRESS_DELAY = 500
 /** A finger within this distance from its start, in px, hasn't moved. */
-const STILL_DISTANCE = 10
+export const STILL_DISTANCE = 10
 /** A click comes at most this long after the finger is lifted, in ms. */
 const CLICK_DELAY = 50
 

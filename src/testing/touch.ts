@@ -7,7 +7,7 @@ export interface Finger {
 }
 
 /** Sends a real touch event with the positions of all fingers on the screen. */
-export function touch(type: 'touchStart' | 'touchMove' | 'touchEnd', ...fingers: Finger[]) {
+export function touch(type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...fingers: Finger[]) {
   // Tests run in an iframe that is scaled to fit the window.
   const scale = window.frameElement!.getBoundingClientRect().width / innerWidth
   const touchPoints = fingers.map(({ x, y }, id) => ({ x: x * scale, y: y * scale, id }))

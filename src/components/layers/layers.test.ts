@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { defineComponent, h, nextTick, ref } from 'vue'
 import { controls } from '@/kit/controls'
+import { showModal } from '@/kit/dialogs'
 import { navigateTo, onBackPress, pageList } from '@/kit/pages'
 import { pause } from '@/kit/pause'
 import { open, runPages } from '@/testing/pages'
@@ -72,6 +73,17 @@ test('the second tap of a double tap reaches neither an opening sheet nor the pa
   expect(events).toEqual(['close', false, 'cancel'])
 })
 
+test('a closing sheet takes no taps; what it uncovers does', async () => {
+  isSheetOpen.value = true
+  await pause(400)
+  const { x, y } = row('编辑').getBoundingClientRect()
+  isSheetOpen.value = false
+  await nextTick()
+  const at = (offset: number) => document.elementFromPoint(x + 5, offset)?.closest('[role="dialog"]')
+  expect(content()).not.toBeNull()
+  expect([at(y + 5), at(5)]).toEqual([null, null])
+})
+
 test('a sheet that is reopened while closing slides back up', async () => {
   isSheetOpen.value = true
   await pause(400)
@@ -90,9 +102,12 @@ test('a sheet that is reopened while closing slides back up', async () => {
   expect(content(), 'a closed sheet is not drawn').toBeNull()
 })
 
-test('the back key closes the top layer of the front page; if that must be answered, it asks the page', async () => {
+test('the back key closes what lies on top; if that must be answered, it asks the page', async () => {
+  const answer = showModal({ title: '问题' })
   isSheetOpen.value = true
   await nextTick()
+  controls.raise('pressBack')
+  expect([(await answer).cancel, isSheetOpen.value]).toEqual([true, true])
   isQuestionOpen.value = true
   await new Promise<void>((complete) => navigateTo({ url: '/other', complete }))
   events = []

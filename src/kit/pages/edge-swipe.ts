@@ -1,11 +1,11 @@
 import { hasLayer } from '../layers'
-import type { TouchHandlers } from '../touch'
+import { STILL_DISTANCE, type TouchHandlers } from '../touch'
 import { navigateBack, transitions } from './navigation'
 import { arriving, listed, type Page, topPage } from './stack'
 import { CURVE } from './transitions'
 
 /** A swipe starts within this distance from the left edge, in px. */
-const EDGE_WIDTH = 24
+export const EDGE_WIDTH = 24
 /** The page closes if it is released beyond this part of the screen, or at more than this speed, in px per ms. */
 const CLOSE_DISTANCE = 0.4
 const CLOSE_SPEED = 0.4
@@ -15,13 +15,18 @@ const STILL_TIME = 50
 let dragged: { page: Page; element: HTMLElement } | undefined
 let isDragging = false
 let last = { x: 0, at: 0, speed: 0 }
+/** Moves a released page back to its place. */
+let returning: Animation | undefined
+
+/** Whether the page is on top and nothing lies over it. */
+const isFree = (page: Page) => page === topPage() && !hasLayer(page)
 
 function begin(x: number): void {
   const page = topPage()
   dragged = undefined
   isDragging = false
-  if (x > EDGE_WIDTH || !page || listed.length < 2 || transitions.size) return
-  if (page.popGesture.value === 'none' || hasLayer(page)) return
+  if (x > EDGE_WIDTH || !page || listed.length < 2 || transitions.has(page)) return
+  if (page.popGesture.value === 'none' || !isFree(page)) return
   dragged = { page, element: document.querySelector(`.page[data-page="${page.id}"]`)! }
   last = { x, at: performance.now(), speed: 0 }
 }
@@ -33,11 +38,11 @@ function release(mayClose: boolean): void {
   const putBack = () => {
     const from = element.style.transform
     element.style.transform = ''
-    const motion = element.animate([{ transform: from }, {}], { duration: 200, easing: CURVE })
-    motion.onfinish = hidePageBelow
+    returning = element.animate([{ transform: from }, {}], { duration: 200, easing: CURVE })
+    returning.onfinish = hidePageBelow
   }
   const isFast = last.speed > CLOSE_SPEED && performance.now() - last.at < STILL_TIME
-  if (mayClose && (isFast || last.x > innerWidth * CLOSE_DISTANCE))
+  if (mayClose && isFree(page) && (isFast || last.x > innerWidth * CLOSE_DISTANCE))
     navigateBack({ source: 'system', animationType: 'pop-out', success: hidePageBelow, fail: putBack })
   else putBack()
 }
@@ -48,9 +53,12 @@ export const edgeSwipe: TouchHandlers = {
   move(touch) {
     if (!dragged) return
     if (!isDragging) {
-      if (Math.abs(touch.dy) > Math.abs(touch.dx)) dragged = undefined
-      if (!dragged || touch.dx < 4) return
+      // Until then it may be a tap, for example on the back arrow.
+      if (Math.hypot(touch.dx, touch.dy) <= STILL_DISTANCE) return
+      if (touch.dx < Math.abs(touch.dy)) dragged = undefined
+      if (!dragged) return
       isDragging = true
+      returning?.cancel()
       touch.claim()
       // Shows the page below.
       arriving.add(dragged.page)

@@ -29,4 +29,4 @@ export {
   type ReplaceOptions,
 } from './navigation'
 export { defineRoutes, hasPage, parseAddress, type PageWindow } from './routes'
-export { allowPages, pageList, pageState, type ListedPage } from './stack'
+export { allowPages, pageList, pageShowCount, pageState, type ListedPage } from './stack'

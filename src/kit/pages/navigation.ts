@@ -1,10 +1,10 @@
 import { behaviourOf, KitFailure, trace } from '../controls'
+import { ignoreSecondTap } from '../double-tap'
 import { runAndReport } from '../errors'
 import { type Callbacks, runIntercepted } from '../interceptors'
-import { ignoreTaps } from '../layers'
 import { pause } from '../pause'
 import type { ChannelMessages, EventChannel } from './channel'
-import { makePage } from './routes'
+import { isTransparent, loadCode, makePage } from './routes'
 import { enter, leave, listed, markFrontPage, type Page, showTopPage, topPage } from './stack'
 import { type Animation, type ClosingAnimation, opposite } from './transitions'
 
@@ -34,20 +34,27 @@ export const transitions = new Map<Page, Promise<void>>()
 export const closings = new WeakMap<Page, { kind: Animation; duration: number }>()
 
 let queue: Promise<unknown> = Promise.resolve()
+/** The latest navigation. It cancels an opening whose code is still loading. */
+let latest: object | undefined
 
-/** Runs navigations one after another, in the order of the calls. Callbacks never run inside the call. */
+/**
+ * Runs navigations one after another, in the order of the calls. Callbacks never run inside the call. An opening joins
+ * the queue when the code of its page has loaded, so that the user can go back meanwhile.
+ */
 function navigate<Answer>(
   name: Navigation,
   options: Callbacks<Answer>,
   run: () => Promise<{ answer: Answer; animatedPage?: Page }>,
+  openedUrl = '',
 ): void {
   runIntercepted<Answer>(name, options, options, (callbacks) => {
-    queue = queue.then(async () => {
+    const perform = async () => {
       trace('call', `pages.${name}`, options)
       const behaviour = behaviourOf(`pages.${name}`)
       let animatedPage: Page | undefined
       try {
         if (behaviour?.fails) throw new KitFailure(behaviour.fails)
+        if (code && latest !== callbacks) throw new KitFailure(`${name}:fail cancel`)
         const result = await run()
         animatedPage = result.animatedPage
         runAndReport(() => callbacks.success?.(result.answer))
@@ -59,7 +66,13 @@ function navigate<Answer>(
         markFrontPage()
         if (!behaviour?.silent) runAndReport(() => callbacks.complete?.())
       })
-    })
+    }
+    const join = () => void (queue = queue.then(perform))
+    const code = loadCode(openedUrl)
+    // A transparent page, such as a message, may open by itself.
+    if (!isTransparent(openedUrl)) latest = callbacks
+    if (code) code.then(join, join)
+    else join()
   })
 }
 
@@ -69,23 +82,19 @@ function requireOnTop(name: Navigation, caller: Page | undefined): void {
 }
 
 function open(page: Page): Promise<void> {
-  ignoreTaps()
+  ignoreSecondTap()
   return enter(page)
 }
 
 export function navigateTo(options: OpenOptions): void {
-  navigate('navigateTo', options, async () => {
-    const { page, channel } = await makePage(
-      'navigateTo',
-      options.url,
-      options.animationType,
-      options.animationDuration,
-    )
-    for (const [name, listener] of Object.entries(options.events ?? {}))
-      channel.on(name as never, listener as never)
+  const { url, animationType, animationDuration, events = {} } = options
+  const run = async () => {
+    const { page, channel } = await makePage('navigateTo', url, animationType, animationDuration)
+    for (const [name, listener] of Object.entries(events)) channel.on(name as never, listener as never)
     await open(page)
     return { answer: { eventChannel: channel }, animatedPage: page }
-  })
+  }
+  navigate('navigateTo', options, run, url)
 }
 
 export function redirectTo(options: ReplaceOptions): void {
@@ -127,8 +136,8 @@ export function navigateBack(options: BackOptions & { source?: 'system' | 'app' 
     const top = topPage()
     if (!top || listed.length < 2) throw new KitFailure('navigateBack:fail there is no page below')
     if (top.blocksBack(options.source ?? 'app')) throw new KitFailure('navigateBack:fail the page stays')
-    // The back key is no tap: the user may scroll at once.
-    if (options.source !== 'system') ignoreTaps()
+    // The back key is no tap.
+    if (options.source !== 'system') ignoreSecondTap()
     const closing = listed.slice(Math.max(1, listed.length - (options.delta ?? 1)))
     const { kind, duration } = top.animation
     closing.forEach(closeWithoutAnimation)

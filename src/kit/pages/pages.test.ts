@@ -1,8 +1,18 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { createApp, defineComponent, effectScope, h, onBeforeUnmount, onMounted, onScopeDispose } from 'vue'
+import {
+  type Component,
+  createApp,
+  defineComponent,
+  effectScope,
+  h,
+  onBeforeUnmount,
+  onMounted,
+  onScopeDispose,
+} from 'vue'
 import { drag, touch } from '@/testing/touch'
 import { onAppShow, runApp } from '../app'
 import { controls } from '../controls'
+import { showModal } from '../dialogs'
 import { pause } from '../pause'
 import {
   defineRoutes,
@@ -47,6 +57,8 @@ const page = (name: string, more: () => void = () => {}) =>
 const route = (component: ReturnType<typeof page>) => ({ window: {}, load: async () => component })
 
 let start: string[]
+let finishLoading = () => {}
+const slowCode = new Promise<Component>((resolve) => (finishLoading = () => resolve(page('slow'))))
 
 beforeAll(async () => {
   controls.set('system.device', { answer: { platform: 'ios' } })
@@ -55,6 +67,7 @@ beforeAll(async () => {
     a: route(page('a')),
     b: route(page('b', () => useOpenerChannel().emit('greeting', 'from b'))),
     guarded: route(page('guarded', () => (usePopGesture().value = 'none'))),
+    slow: { window: {}, load: () => slowCode },
     stays: route(page('stays', () => onBackPress((source) => source === 'app'))),
   })
   document.body.innerHTML = '<div id="app"></div>'
@@ -184,23 +197,73 @@ test('a closing page starts to move at once', async () => {
 
 test('the second tap of a double tap reaches neither an opened page nor the page below a closed one', async () => {
   const tappedPages: unknown[] = []
-  const tapAgain = () =>
-    tappedPages.push(document.elementFromPoint(100, 300)?.closest<HTMLElement>('.page')?.dataset.route)
-  const options = { success: tapAgain, animationType: 'none' } as const
-  await pause(400)
-  await new Promise<void>((complete) => navigateTo({ ...options, url: '/a', complete }))
-  await pause(400)
-  await new Promise<void>((complete) => navigateBack({ ...options, complete }))
-  await pause(400)
-  tapAgain()
-  expect(tappedPages).toEqual([undefined, undefined, 'home'])
+  const record = ({ target }: Event) =>
+    tappedPages.push((target as Element).closest<HTMLElement>('.page')?.dataset.route)
+  document.addEventListener('click', record)
+  vi.useFakeTimers({ toFake: ['performance'] })
+  const tap = async (y: number) => {
+    await touch('touchStart', { x: 100, y })
+    await touch('touchEnd')
+    await pause(50)
+  }
+  const change = (navigate: typeof navigateTo | typeof navigateBack) =>
+    new Promise<void>((complete) => navigate({ url: '/a', animationType: 'none' as never, complete }))
+  await tap(300)
+  await change(navigateTo)
+  await tap(305)
+  await tap(400)
+  await change(navigateBack)
+  await tap(405)
+  await tap(300)
+  vi.advanceTimersByTime(400)
+  await tap(405)
+  expect(tappedPages).toEqual(['home', 'a', 'home', 'home'])
+  vi.useRealTimers()
+  document.removeEventListener('click', record)
 })
 
-async function swipeFromEdge(distance: number, check = () => {}) {
+test('a closing page takes no taps', async () => {
+  await finished(navigateTo, '/a')
+  navigateBack()
+  await expect.poll(() => events).toContain('a unload with home on top')
+  const pageAt = (x: number) =>
+    document.elementFromPoint(x, 300)?.closest<HTMLElement>('.page')?.dataset.route
+  expect([leftOf('a') < innerWidth, pageAt(innerWidth - 1)]).toEqual([true, 'home'])
+})
+
+test('a navigation that comes too late closes no other page', async () => {
+  await finished(navigateTo, '/a')
+  await finished(navigateTo, '/b')
+  navigateBack()
+  await finished(navigateBack)
+  expect(pageList().map(({ route }) => route)).toEqual(['home', 'a'])
+  navigateTo({ url: '/b' })
+  await finished(reLaunch, '/home')
+  expect(pageList().map(({ route }) => route)).toEqual(['home', 'a', 'b'])
+})
+
+test('while the code of a page loads the user can go back or choose another page', async () => {
+  await finished(navigateTo, '/a')
+  const failures: string[] = []
+  const fail = ({ errMsg }: { errMsg: string }) => void failures.push(errMsg)
+  navigateTo({ url: '/slow', fail })
+  navigateTo({ url: '/slow', fail })
+  controls.raise('pressBack')
+  await expect.poll(() => pageList().length).toBe(1)
+  finishLoading()
+  await expect.poll(() => failures).toEqual(['navigateTo:fail cancel', 'navigateTo:fail cancel'])
+  expect(pageList()).toHaveLength(1)
+})
+
+async function swipeFromEdge(
+  distance: number,
+  check: () => unknown = () => {},
+  end: 'touchEnd' | 'touchCancel' = 'touchEnd',
+) {
   await drag({ x: 5, y: 300 }, { x: 5 + distance, y: 300 }, { steps: 4 })
   await pause(100)
-  check()
-  await touch('touchEnd')
+  await check()
+  await touch(end)
   await pause(500)
 }
 
@@ -208,9 +271,26 @@ test('on iOS a swipe from the left edge moves the page, if the page allows it', 
   await finished(navigateTo, '/a')
   await swipeFromEdge(80, () => expect(leftOf('a')).toBeGreaterThan(70))
   expect([pageList().length, leftOf('a')], 'released too early').toEqual([2, 0])
+  await swipeFromEdge(250, undefined, 'touchCancel')
+  expect([pageList().length, leftOf('a')], 'cancelled by the phone').toEqual([2, 0])
   await swipeFromEdge(250)
   expect(pageList()).toHaveLength(1)
   await finished(navigateTo, '/guarded')
   await swipeFromEdge(250, () => expect(leftOf('guarded')).toBe(0))
   expect(pageList()).toHaveLength(2)
+})
+
+test('a swiped page returns to its place if another page or a question has opened above it', async () => {
+  await finished(navigateTo, '/a')
+  await swipeFromEdge(250, () => finished(navigateTo, '/b'))
+  expect([pageList().length, leftOf('a')]).toEqual([3, 0])
+  await finished(navigateBack)
+  let answer: unknown
+  await swipeFromEdge(250, async () => {
+    void showModal({ title: '问题' }).then((given) => (answer = given))
+    await pause(100)
+  })
+  expect([pageList().length, leftOf('a'), answer]).toEqual([2, 0, undefined])
+  controls.raise('pressBack')
+  await expect.poll(() => answer).toMatchObject({ cancel: true })
 })

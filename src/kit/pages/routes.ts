@@ -23,6 +23,8 @@ export interface PageWindow {
 interface PageRoute {
   load?: () => Promise<Component>
   window: PageWindow
+  /** Set when the code of the page has loaded. */
+  component?: Component
 }
 
 let routes: Record<string, PageRoute> = {}
@@ -41,13 +43,22 @@ export function parseAddress(address: string): { route: string; query: Record<st
   return { route: path.replace(/^\//, ''), query }
 }
 
-export const hasPage = (url: string): boolean => routes[parseAddress(url).route]?.load !== undefined
+const routeOf = (url: string) => routes[parseAddress(url).route]
+export const hasPage = (url: string): boolean => routeOf(url)?.load !== undefined
+export const isTransparent = (url: string): boolean => routeOf(url)?.window.transparent === true
+
+/** Loads the code of a page. Returns undefined if there is nothing to load. */
+export function loadCode(url: string): Promise<Component> | undefined {
+  const entry = routeOf(url)
+  if (!entry?.load || entry.component) return undefined
+  return entry.load().then((component) => (entry.component = markRaw(component)))
+}
 
 export async function makePage(operation: string, url: string, animation?: Animation, duration = 300) {
   const { route, query } = parseAddress(url)
   const entry = routes[route]
   if (!entry?.load) throw new KitFailure(`${operation}:fail page "/${route}" is not found`)
-  const component = markRaw(await entry.load())
+  const component = entry.component ?? (await loadCode(url))!
   const [opener, opened] = EventChannel.pair()
   const kind = animation ?? entry.window.animation ?? 'pop-in'
   return {

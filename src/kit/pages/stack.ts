@@ -40,6 +40,7 @@ export class Page {
   readonly scope = effectScope(true)
   isShown = false
   isClosed = false
+  showCount = 0
   /** Whether iOS's swipe from the edge closes the page. */
   readonly popGesture = ref<'close' | 'none'>('close')
 
@@ -59,6 +60,7 @@ export class Page {
   show(): void {
     if (this.isShown || this.isClosed) return
     this.isShown = true
+    this.showCount++
     setKeyboardMode(this.window.keyboard)
     this.run('show')
   }
@@ -131,6 +133,9 @@ export function pageState<T>(key: string, create: () => T, owner?: 'app'): T {
   if (!state.has(key)) state.set(key, scope.active ? scope.run(create) : create())
   return state.get(key) as T
 }
+
+/** How often the current page has come to the front. */
+export const pageShowCount = (): number => currentPage()?.showCount ?? 0
 
 export interface ListedPage {
   route: string

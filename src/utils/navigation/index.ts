@@ -6,6 +6,7 @@ import {
   type Navigation,
   type OpenOptions,
   pageList,
+  pageShowCount,
   pageState,
   redirectTo,
   reLaunch,
@@ -18,7 +19,7 @@ export { onPageLoad, pageUrl, type PageQueries, type PageUrl, type Route } from 
 
 /**
  * All navigation goes through here. While one navigation runs no other can start, and the same one can't be repeated
- * at once: a double tap opens a page once.
+ * at once, unless the page has come back: a double tap opens a page once.
  */
 export interface GuardOptions {
   cooldown?: number
@@ -37,10 +38,11 @@ interface Guard {
   release?: ReturnType<typeof setTimeout>
   lastKey: string
   lastAt: number
+  showCount: number
 }
 
 const guardOf = (scope?: 'app') =>
-  pageState<Guard>('navigation-guard', () => ({ lastKey: '', lastAt: 0 }), scope)
+  pageState<Guard>('navigation-guard', () => ({ lastKey: '', lastAt: 0, showCount: 0 }), scope)
 
 function unlock(guard: Guard): void {
   clearTimeout(guard.release)
@@ -55,6 +57,9 @@ export function runNavigationAction(
   { cooldown, lockTimeout, dedupeKey, scope }: GuardOptions = {},
 ): boolean {
   const guard = guardOf(scope)
+  const showCount = scope ? 0 : pageShowCount()
+  if (guard.showCount !== showCount) resetNavigationLock(scope)
+  guard.showCount = showCount
   const key = dedupeKey || `${operation}:${target}`
   const isRepeated = key === guard.lastKey && performance.now() - guard.lastAt < (cooldown || COOLDOWN)
   if (guard.release || isRepeated) return false
@@ -123,7 +128,7 @@ export function navigateToWithFallback({
         if (isRetrying) {
           resetNavigationLock(options.scope)
           open(next!)
-        } else if (showModalOnFail) {
+        } else if (showModalOnFail && !errMsg.includes('cancel')) {
           void toastHelper.showModal({
             title: '跳转失败',
             content: `无法打开页面：${errMsg}`,

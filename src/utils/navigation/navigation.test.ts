@@ -4,10 +4,12 @@ import { runApp } from '@/kit/app'
 import { controls } from '@/kit/controls'
 import { defineRoutes, pageList, reLaunch } from '@/kit/pages'
 import PageStack from '@/kit/pages/PageStack.vue'
+import { pause } from '@/kit/pause'
 import { logoutAndRestart } from '@/utils/logout'
 import { markLogoutRestartGuard } from '@/utils/logout-state'
 import {
   guardedNavigateTo,
+  guardedRedirectTo,
   navigateBackWithFallback,
   navigateToWithFallback,
   resetNavigationLock,
@@ -60,9 +62,14 @@ test('only the first of several quick taps navigates, until that navigation has 
   expect(after(1, '/b')).toBe(true)
 })
 
-test('a double tap opens one page', async () => {
+test('a double tap opens one page, which can be opened again as soon as the user is back', async () => {
   expect(guardedNavigateTo({ url: '/pages/search/index' })).toBe(true)
   expect(guardedNavigateTo({ url: '/pages/search/index' })).toBe(false)
+  await expect.poll(stack).toEqual(['pages/vault/index', 'pages/search/index'])
+  navigateBackWithFallback()
+  await expect.poll(stack).toEqual(['pages/vault/index'])
+  await pause(50)
+  expect(guardedNavigateTo({ url: '/pages/search/index' })).toBe(true)
   await expect.poll(stack).toEqual(['pages/vault/index', 'pages/search/index'])
   navigateBackWithFallback()
   await expect.poll(stack).toEqual(['pages/vault/index'])
@@ -76,7 +83,7 @@ test('going back from the only page opens the home page; a missing page opens it
 })
 
 test('a logout opens the launch page, even while another page is opening', async () => {
-  guardedNavigateTo({ url: '/pages/location-select/index' })
+  guardedRedirectTo({ url: '/pages/location-select/index' })
   logoutAndRestart({ restartRuntime: false })
   await expect.poll(stack).toContain('pages/location-select/index')
   await expect.poll(stack).toEqual(['pages/launch/index'])
