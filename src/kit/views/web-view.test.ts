@@ -1,0 +1,27 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { createApp, h } from 'vue'
+import WebView from './WebView.vue'
+
+afterEach(() => vi.restoreAllMocks())
+
+test('without a connection a web page shows that it failed, not the error page of the browser', async () => {
+  document.body.innerHTML = '<div id="app"></div>'
+  const answer = vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('offline'))
+  const app = createApp(() =>
+    h(
+      WebView,
+      { src: `${location.origin}/terms.html` },
+      ({ state, retry }: { state: string; retry(): void }) => h('button', { onClick: retry }, state),
+    ),
+  )
+  app.mount('#app')
+  const shown = () => [
+    document.querySelector('button')?.textContent,
+    document.querySelector('iframe') !== null,
+  ]
+  await expect.poll(shown).toEqual(['failed', false])
+  answer.mockResolvedValue(new Response())
+  document.querySelector('button')!.click()
+  await expect.poll(shown).toEqual([undefined, true])
+  app.unmount()
+})
