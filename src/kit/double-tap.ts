@@ -1,35 +1,53 @@
-/** Maximum time, in ms, and distance, in px, between the taps of a double tap. */
-const MAX_TIME = 300
+/** Maximum time from the start of a double tap to its end, in ms, and maximum distance of its taps, in px. */
+const MAX_TIME = 400
 const MAX_DISTANCE = 30
 
-interface Point {
-  clientX: number
-  clientY: number
-}
-
-/** Where the last finger was put down. */
-let lastDown: Point = { clientX: 0, clientY: 0 }
-let ignored = { at: lastDown, until: 0 }
+/** The last finger that was put down, and the last one before something opened or closed. */
+let last = { x: 0, y: 0, at: -MAX_TIME, isMouse: false }
+let first = last
 
 /**
- * Call it when a tap has opened or closed something: the second tap of a double tap then does nothing. Scrolls and
- * taps elsewhere work.
+ * Call it when something opens or closes: the second tap of a double tap then does nothing, and neither does a finger
+ * that is still down, as after a long press. Scrolls and taps elsewhere work.
  */
 export function ignoreSecondTap(): void {
-  ignored = { at: lastDown, until: performance.now() + MAX_TIME }
+  first = last
+  if (first.isMouse) blockMouse()
 }
 
-const isNear = ({ clientX, clientY }: Point) =>
-  Math.hypot(clientX - ignored.at.clientX, clientY - ignored.at.clientY) < MAX_DISTANCE
+addEventListener(
+  'pointerdown',
+  ({ clientX: x, clientY: y, pointerType }) => {
+    last = { x, y, at: performance.now(), isMouse: pointerType === 'mouse' }
+  },
+  { capture: true },
+)
+addEventListener(
+  'touchend',
+  (event) => {
+    const isNear = Math.hypot(last.x - first.x, last.y - first.y) < MAX_DISTANCE
+    const isSecond = isNear && performance.now() - first.at < MAX_TIME
+    if (!event.cancelable || !(isSecond || last === first)) return
+    // No click follows, and the keyboard stays open.
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  },
+  { capture: true, passive: false },
+)
 
-function stopSecondTap(event: MouseEvent | TouchEvent): void {
-  const point = 'changedTouches' in event ? event.changedTouches[0]! : event
-  if (performance.now() > ignored.until || !event.isTrusted || !isNear(lastDown) || !isNear(point)) return
-  event.stopImmediatePropagation()
-  // Also keeps the focus where it is, and with it the keyboard.
-  if (event.cancelable) event.preventDefault()
+const blocker = document.createElement('div')
+blocker.addEventListener('mousedown', (event) => event.preventDefault())
+let removal: ReturnType<typeof setTimeout> | undefined
+
+/** For a mouse an element covers the place, so that automated tests wait until it has gone. */
+function blockMouse(): void {
+  const timeLeft = first.at + MAX_TIME - performance.now()
+  if (timeLeft <= 0) return
+  const [left, top] = [first.x - MAX_DISTANCE, first.y - MAX_DISTANCE]
+  blocker.style.cssText = `position: fixed; left: ${left}px; top: ${top}px; z-index: 2147483647; padding: ${MAX_DISTANCE}px`
+  // An open `dialog` element lies above everything outside it, whatever the z-index.
+  const host = [...document.querySelectorAll('dialog[open]')].at(-1) ?? document.body
+  host.append(blocker)
+  clearTimeout(removal)
+  removal = setTimeout(() => blocker.remove(), timeLeft)
 }
-
-addEventListener('pointerdown', (event) => (lastDown = event), { capture: true })
-for (const name of ['touchend', 'mousedown', 'click'] as const)
-  addEventListener(name, stopSecondTap, { capture: true })

@@ -6,6 +6,7 @@ import { showModal } from '@/kit/dialogs'
 import { navigateTo, onBackPress, pageList } from '@/kit/pages'
 import { pause } from '@/kit/pause'
 import { open, runPages } from '@/testing/pages'
+import { touch } from '@/testing/touch'
 import ActionSheet from './ActionSheet.vue'
 import BottomSheet from './BottomSheet.vue'
 import DialogCard from './DialogCard.vue'
@@ -73,6 +74,16 @@ test('the second tap of a double tap reaches neither an opening sheet nor the pa
   expect(events).toEqual(['close', false, 'cancel'])
 })
 
+test('a finger that has opened a sheet by a long press chooses nothing when it is lifted', async () => {
+  const { x, y } = document.querySelector('button')!.getBoundingClientRect()
+  await touch('touchStart', { x: x + 100, y: y + 20 })
+  isSheetOpen.value = true
+  await pause(450)
+  await touch('touchEnd')
+  await pause(100)
+  expect(events).toEqual([])
+})
+
 test('a closing sheet takes no taps; what it uncovers does', async () => {
   isSheetOpen.value = true
   await pause(400)
@@ -134,6 +145,7 @@ test('field and button of a tall sheet are above the keyboard, and a later dialo
   expect(button.top).toBeGreaterThan(0)
   expect(button.bottom).toBeLessThanOrEqual(innerHeight - 300)
   expect(Math.floor(field.getBoundingClientRect().bottom)).toBeLessThanOrEqual(Math.ceil(button.top))
+  expect(document.body.style.translate, 'the page stays').toBe('')
   isQuestionOpen.value = true
   await pause(400)
   expect(document.elementFromPoint(innerWidth / 2, (innerHeight - 300) / 2)?.textContent).toBe('问题')
