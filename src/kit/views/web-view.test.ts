@@ -7,13 +7,9 @@ afterEach(() => vi.restoreAllMocks())
 test('without a connection a web page shows that it failed, not the error page of the browser', async () => {
   document.body.innerHTML = '<div id="app"></div>'
   const answer = vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('offline'))
-  const app = createApp(() =>
-    h(
-      WebView,
-      { src: `${location.origin}/terms.html` },
-      ({ state, retry }: { state: string; retry(): void }) => h('button', { onClick: retry }, state),
-    ),
-  )
+  const status = ({ state, retry }: { state: string; retry: () => void }) =>
+    h('button', { onClick: retry }, state)
+  const app = createApp(() => h(WebView, { src: `${location.origin}/terms.html` }, { default: status }))
   app.mount('#app')
   const shown = () => [
     document.querySelector('button')?.textContent,
