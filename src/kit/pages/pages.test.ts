@@ -214,7 +214,7 @@ test('the second tap of a double tap reaches neither an opened page nor the page
   await tap(400)
   await change(navigateBack)
   await tap(405)
-  await tap(300)
+  await tap(500)
   vi.advanceTimersByTime(400)
   await tap(405)
   expect(tappedPages).toEqual(['home', 'a', 'home', 'home'])
