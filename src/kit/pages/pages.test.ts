@@ -68,6 +68,7 @@ beforeAll(async () => {
     b: route(page('b', () => useOpenerChannel().emit('greeting', 'from b'))),
     guarded: route(page('guarded', () => (usePopGesture().value = 'none'))),
     slow: { window: {}, load: () => slowCode },
+    late: { window: {}, load: () => slowCode },
     stays: route(page('stays', () => onBackPress((source) => source === 'app'))),
   })
   document.body.innerHTML = '<div id="app"></div>'
@@ -242,17 +243,21 @@ test('a navigation that comes too late closes no other page', async () => {
   expect(pageList().map(({ route }) => route)).toEqual(['home', 'a', 'b'])
 })
 
-test('while the code of a page loads the user can go back or choose another page', async () => {
+test('while the code of a page loads the user can go back; tapped again, the page opens once', async () => {
   await finished(navigateTo, '/a')
-  const failures: string[] = []
-  const fail = ({ errMsg }: { errMsg: string }) => void failures.push(errMsg)
-  navigateTo({ url: '/slow', fail })
+  const fail = vi.fn()
   navigateTo({ url: '/slow', fail })
   controls.raise('pressBack')
   await expect.poll(() => pageList().length).toBe(1)
+  navigateTo({ url: '/late', fail })
+  const opened = finished(navigateTo, '/late')
   finishLoading()
-  await expect.poll(() => failures).toEqual(['navigateTo:fail cancel', 'navigateTo:fail cancel'])
-  expect(pageList()).toHaveLength(1)
+  await opened
+  expect(pageList().map(({ route }) => route)).toEqual(['home', 'late'])
+  expect(fail.mock.calls).toEqual([
+    [{ errMsg: 'navigateTo:fail cancel' }],
+    [{ errMsg: 'navigateTo:fail cancel' }],
+  ])
 })
 
 async function swipeFromEdge(
