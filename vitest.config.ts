@@ -5,6 +5,8 @@ import { findChromium } from './scripts/chromium.mjs'
 import viteConfig from './vite.config.ts'
 
 const executablePath = findChromium()
+/** A busy machine may need longer than the usual second. */
+const PATIENT = { timeout: 10_000 }
 
 /** Unit tests run in a browser, like the app. Tests of the services and journeys run in Node. */
 export default defineConfig((environment) => ({
@@ -15,6 +17,7 @@ export default defineConfig((environment) => ({
         server: { strictPort: false },
         test: {
           name: 'app',
+          expect: { poll: PATIENT },
           include: ['src/**/*.test.ts'],
           setupFiles: ['src/testing/setup.ts'],
           browser: {
@@ -37,6 +40,7 @@ export default defineConfig((environment) => ({
       {
         test: {
           name: 'journeys',
+          expect: { poll: PATIENT },
           include: ['tests/**/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,

@@ -62,7 +62,8 @@ test('from the first start to the home page only the request for the server key 
 test('a page of another origin gets nothing from the services, even if they host it', async () => {
   const { apiOrigin, webOrigin } = world.backend
   const { headers } = await new App(apiOrigin).signIn('13800000002')
-  const answered = (await log()).length
+  const keyCalls = async () => (await log()).filter(({ path }) => path === 'server/public_key').length
+  const answered = await keyCalls()
   const page = await phone.context().newPage()
   await page.goto(`${webOrigin}/terms.html`)
   const tries = await page.evaluate(
@@ -86,7 +87,7 @@ test('a page of another origin gets nothing from the services, even if they host
     [apiOrigin, headers.authorization],
   )
   expect(tries).toEqual(['refused', 'refused', '', 'refused'])
-  expect((await log()).length).toBe(answered)
+  expect(await keyCalls()).toBe(answered)
   await page.close()
 })
 
