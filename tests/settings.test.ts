@@ -24,7 +24,7 @@ async function openHome(name: string, number = '13800000001') {
 }
 
 test('a user changes her number, signs out, and finds her data again with the new number', async () => {
-  const phone = await openHome('first')
+  let phone = await openHome('first')
   await openPage(phone, SETTINGS)
   await button(phone, '账号相关').click()
   await button(phone, '更换绑定手机号').click()
@@ -37,13 +37,22 @@ test('a user changes her number, signs out, and finds her data again with the ne
   await page.getByText('获取验证码').click()
   await page.getByText('重新发送').waitFor()
   await page.getByPlaceholder('输入验证码').fill('1234')
+  // The service agrees, but nobody hears of it.
+  await world.order('fault', { path: 'account/phone/update/confirm', times: 0, cut: 'after' })
   await page.getByText('确认修改').click()
   await onPage(phone, 'pages/user/settings/security').getByText('13900000001').waitFor()
   await page.waitFor({ state: 'detached' })
 
   await control(phone, 'raise', 'pressBack')
+  // The phone dies before the service has answered.
+  await world.order('fault', { path: 'account/logout', times: 0, hold: true })
+  const kill = await world.prepareKill(phone)
   await button(phone, '退出登录').click()
   await button(phone, '确认').click()
+  await phone.getByText('正在退出...').waitFor()
+  await kill()
+  await world.order('clear', {})
+  phone = await world.openPhone(BIOMETRICS_PASS, 'first')
   await phone.getByText('进入Mivra').click()
   await phone.getByText('其他手机号登录').click()
   await onPage(phone, 'pages/login/phone').locator('input').first().fill('13900000001')

@@ -36,6 +36,7 @@ declare module '@/kit/storage' {
     'varnel:startup:push_permission_requested': boolean
     'varnel:logout:restart_guard_at': string
     'varnel:logout:message': string
+    'varnel:logout:unfinished': string
 
     'varnel:settings:background_auth_enabled': string
     'varnel:settings:startup_auth_method': StartupAuthMethod

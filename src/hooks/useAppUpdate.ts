@@ -38,7 +38,7 @@ export function useAppUpdate() {
   const downloadedFilePath = ref('')
   let lastCheckAt = -CHECK_INTERVAL
   let download: AbortController | undefined
-  let isInstalling = false
+  const isInstalling = ref(false)
 
   /**
    * Returns an update to offer, "latest" if there is none, or undefined if there is nothing to say. Silent updates
@@ -109,29 +109,35 @@ export function useAppUpdate() {
   onScopeDispose(abortDownload)
 
   /** Asks before it restarts the app, unless `force` is set. On iOS `path` is the address of the store. */
-  async function installPackage(path: string, type: PackageType, { force = false } = {}): Promise<void> {
-    if (isInstalling) return
-    isInstalling = true
+  async function installPackage(
+    path: string,
+    type: PackageType,
+    { force = false, isWanted = () => true }: { force?: boolean; isWanted?: () => boolean } = {},
+  ): Promise<void> {
+    if (isInstalling.value) return
+    isInstalling.value = true
     try {
       if (type === 'native') await installApp(path)
       else if (force || (await askForRestart())) {
         await installer.installResources(path)
         forgetPendingUpdate()
-        restart()
+        hasPendingUpdate.value = true
+        // The user may have gone on to something else.
+        if (isWanted()) restart()
       }
     } catch (error) {
       await countFailure(error)
       toast('更新安装失败')
     } finally {
-      isInstalling = false
+      isInstalling.value = false
     }
   }
 
   /** Installs what was downloaded in the background. Returns true if an update waits for a restart or a new try. */
   async function checkPendingUpdate(isAsked = false): Promise<boolean> {
     const pending = pendingUpdate()
-    if (!pending || isInstalling) return hasPendingUpdate.value
-    isInstalling = true
+    if (!pending || isInstalling.value) return hasPendingUpdate.value
+    isInstalling.value = true
     try {
       const isOutdated = compareVersions(pending.version, getCurrentVersion()) <= 0
       if (isOutdated || !(await files.exists(pending.filePath))) {
@@ -146,7 +152,7 @@ export function useAppUpdate() {
       await countFailure(error)
       if (isAsked) toast('更新安装失败')
     } finally {
-      isInstalling = false
+      isInstalling.value = false
     }
     return hasPendingUpdate.value || pendingUpdate() !== undefined
   }
@@ -156,6 +162,7 @@ export function useAppUpdate() {
     downloadProgress,
     downloadedFilePath,
     hasPendingUpdate,
+    isInstalling,
     checkUpdate,
     downloadUpdate,
     abortDownload,

@@ -5,9 +5,15 @@ import { clearRouting, forgetSavedRoute, routingSince } from './navigation/start
 import { happenedWithin } from './time-window'
 
 /** Values that must survive a logout and the restart after it. */
-type TextKey = 'user' | 'varnel-user' | 'varnel:logout:message' | 'varnel:logout:restart_guard_at'
+type TextKey =
+  | 'user'
+  | 'varnel-user'
+  | 'varnel:logout:message'
+  | 'varnel:logout:restart_guard_at'
+  | 'varnel:logout:unfinished'
 const RESTART_GUARD_KEY = 'varnel:logout:restart_guard_at'
 const MESSAGE_KEY = 'varnel:logout:message'
+const UNFINISHED_KEY = 'varnel:logout:unfinished'
 const GUARD_TIME = 30_000
 const log = logger('[LogoutState]')
 
@@ -51,7 +57,12 @@ export function readStoredSession(key: 'user' | 'varnel-user' = 'user'): StoredS
   return runAndLog(parse, note) ?? undefined
 }
 
+/** The user has signed out, but the service hasn't answered yet. If the app ends now, the next start signs out. */
+export const markLogoutUnfinished = (): void => void write(UNFINISHED_KEY, 'true')
+export const isLogoutUnfinished = (): boolean => read(UNFINISHED_KEY) === 'true'
+
 export function clearStoredSession(): void {
+  remove(UNFINISHED_KEY)
   runAndLog(clearRouting, log.error, 'routing')
   runAndLog(forgetSavedRoute, log.error, 'saved route')
   remove('varnel:launch:toast')

@@ -3,6 +3,7 @@ import { useUserStore } from '@/store/modules/user'
 import { text } from '@/utils/answers'
 import { call } from '@/utils/request'
 import { fetchUser } from '@/utils/session/sign-in'
+import { toastHelper } from '@/utils/toast'
 
 const LOGOUT_TIMEOUT = 10_000
 
@@ -16,8 +17,13 @@ export async function provePhone(code: string): Promise<string | undefined> {
 /** Changes the number that the user signs in with. Returns true if the service has agreed. */
 export async function changePhone(change: RequestOf<'account/phone/update/confirm'>): Promise<boolean> {
   const user = useUserStore()
-  const [error] = await call('account/phone/update/confirm', change, { isShowToast: true })
-  if (error) return false
+  const [error] = await call('account/phone/update/confirm', change, { isShowToast: false })
+  // Only the answer may be lost. The old number would be another account by now.
+  const isSaved = !error || (error.code === 0 && (await fetchUser())?.phone === change.phone)
+  if (!isSaved) {
+    if (!error.isHandled) toastHelper.showToast({ title: error.code === 0 ? '网络开小差了' : error.message })
+    return false
+  }
   // Before the next call, which may fail: the old number would get the codes.
   user.setUserInfo({ ...user.userInfo, phone: change.phone })
   const known = await fetchUser()
