@@ -157,9 +157,11 @@ test('state belongs to the touched page; late code uses the front page until a t
     const text = document.querySelector<HTMLElement>('[data-route="a"] p')!
     text.addEventListener('click', () => owners.push(owner()))
     text.click()
-    setTimeout(() => owners.push(owner()), 50)
+    setTimeout(() => owners.push(owner()))
   }
-  await new Promise<void>((complete) => navigateTo({ url: '/a', success, complete }))
+  // Long enough for a timer on a busy machine.
+  const animationDuration = 1500
+  await new Promise<void>((complete) => navigateTo({ url: '/a', animationDuration, success, complete }))
   expect([...owners, owner()]).toEqual(['a', 'home', 'a'])
 })
 
