@@ -9,6 +9,7 @@ import { isRunning } from '@/utils/upload-task'
 import type { MomentForm } from './useMomentForm'
 
 export const MOMENT_EDITOR_MAX_MEDIA = 9
+const REMOVE_PAUSE = 400
 
 /** The photos of a moment, or its one video, each with its own upload. */
 export function useMomentMedia({ form, mediaInDraft }: MomentForm) {
@@ -33,7 +34,12 @@ export function useMomentMedia({ form, mediaInDraft }: MomentForm) {
     else toastHelper.showToast({ title: `当前环境暂不支持原生${sourceType === 'camera' ? '拍摄' : '选图'}` })
   }
 
+  let removedAt = -REMOVE_PAUSE
+
   function removeMedia(id: string): void {
+    // The next photo slides under the finger of a double tap.
+    if (performance.now() - removedAt < REMOVE_PAUSE) return
+    removedAt = performance.now()
     form.selectedMedia = form.selectedMedia.filter((item) => item.id !== id)
     void disposeUploadTasks([id], { cleanupSource: true })
   }
