@@ -53,7 +53,7 @@ test('photos and words outlive a dead phone as a draft, and are saved once', asy
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: { x: number; y: number }[]) =>
     fingers.send('Input.dispatchTouchEvent', { type, touchPoints: at })
   await touch('touchStart', { x: from!.x + 40, y: from!.y + 40 })
-  await phone.locator('.is-dragged').first().waitFor()
+  await phone.locator('.is-dragged').first().waitFor({ state: 'attached', timeout: 5000 })
   for (let x = from!.x; x > to!.x; x -= 20) await touch('touchMove', { x: x + 40, y: from!.y + 40 })
   await phone.waitForTimeout(300)
   await touch('touchEnd')
