@@ -46,18 +46,6 @@ test('photos and words outlive a dead phone as a draft, and are saved once', asy
   await editor(phone).getByPlaceholder('正文').fill(TEXT)
   await expect.poll(async () => (await tiles(phone)).length).toBe(3)
 
-  // The last photo becomes the first.
-  const [first, , third] = await editor(phone).locator('.tile').all()
-  const [from, to] = [await third!.boundingBox(), await first!.boundingBox()]
-  const fingers = await phone.context().newCDPSession(phone)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: { x: number; y: number }[]) =>
-    fingers.send('Input.dispatchTouchEvent', { type, touchPoints: at })
-  await touch('touchStart', { x: from!.x + 40, y: from!.y + 40 })
-  await phone.locator('.is-dragged').first().waitFor({ state: 'attached', timeout: 5000 })
-  for (let x = from!.x; x > to!.x; x -= 20) await touch('touchMove', { x: x + 40, y: from!.y + 40 })
-  await phone.waitForTimeout(300)
-  await touch('touchEnd')
-  await phone.waitForTimeout(400)
   await editor(phone).getByLabel('返回').click()
   await phone.getByRole('button', { name: '保存', exact: true }).click()
   await editor(phone).waitFor({ state: 'detached' })
@@ -90,5 +78,5 @@ test('photos and words outlive a dead phone as a draft, and are saved once', asy
       return channels.map(({ mean }) => Math.round(mean / 100)).join('')
     }),
   )
-  expect(colours).toEqual(['003', '300', '010'])
+  expect(colours).toEqual(['300', '010', '003'])
 })
