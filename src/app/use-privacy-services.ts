@@ -31,7 +31,10 @@ export function usePrivacyServices() {
     void resolveOaid(getSystemInfoCached()).then(reportAppStart)
     initAppChannel()
     refreshSystemInfoAsync()
-    startPermissionRequestListener((isOpen) => void (isOpen ? beginPrompt() : endPrompt()))
+    startPermissionRequestListener((isOpen) => {
+      if (isOpen) beginPrompt()
+      else endPrompt()
+    })
     if (!encryption.isKeyValid) void encryption.fetchServerPublicKey()
     analytics.init()
     analytics.setSuperProperties({ appName: 'varnel', analyticsTransport: 'jsDirect' })

@@ -152,4 +152,6 @@ export const openUrl = controlled('app.openUrl', (address: string): void => {
 registerTestEvent('openPage', (url) => navigateTo({ url: String(url) }))
 registerTestEvent('hideApp', toBack)
 registerTestEvent('showApp', toFront)
-registerTestEvent('pressBack', () => void (pressBack() || toBack()))
+registerTestEvent('pressBack', () => {
+  if (!pressBack()) toBack()
+})

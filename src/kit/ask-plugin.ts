@@ -61,7 +61,9 @@ export function firstAnswer<A>(
 ): Promise<A | undefined> {
   const answered = new Promise<A | undefined>((resolve) => {
     // async, so that a rejected promise is caught too.
-    const run = async () => void (await ask((value) => resolve(value ?? undefined)))
+    const run = async () => {
+      await ask((value) => resolve(value ?? undefined))
+    }
     run().catch((error) => {
       log.warn(error)
       resolve(undefined)

@@ -127,8 +127,9 @@ export function trackNavigations(): void {
 const SAME_REPORT_TIME = 2000
 const reportedAt = new Map<string, number>()
 
-const writeLine = (level: 'i' | 'w' | 'e') => (tag: string, text: string) =>
-  void (hasPrivacyConsent() && tellPlugin('Bugly-Crash', 'log', level, tag, text))
+const writeLine = (level: 'i' | 'w' | 'e') => (tag: string, text: string) => {
+  if (hasPrivacyConsent()) tellPlugin('Bugly-Crash', 'log', level, tag, text)
+}
 
 /** Log lines that are sent with crash reports. */
 export const crashLogger = { info: writeLine('i'), warn: writeLine('w'), error: writeLine('e') }

@@ -188,8 +188,10 @@ export function usePagedList<Item, Query = void>(
       if (!isShown && !isShownQuery(position.query)) reset()
       hasFailed.value ||= !isShown && needsFirstPage()
     }
-    const show = () => end(showPage(page!, position, { changesBefore, replacesAll }))
-    if (page) return () => void (signal.aborted || show())
+    if (page)
+      return () => {
+        if (!signal.aborted) end(showPage(page, position, { changesBefore, replacesAll }))
+      }
     end(false)
     return undefined
   }

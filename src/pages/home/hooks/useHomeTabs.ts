@@ -22,9 +22,12 @@ export function useHomeTabs(load = loadPane) {
   }
 
   async function switchHomeTab(tab: HomeTabKey): Promise<void> {
-    const startedAt = Date.now()
+    const startedAt = performance.now()
     const report = (details: object) =>
-      analytics.trackPerformance(`tabSwitch ${tab}`, Date.now() - startedAt, { tab, ...details })
+      analytics.trackPerformance(`tabSwitch ${tab}`, Math.round(performance.now() - startedAt), {
+        tab,
+        ...details,
+      })
     if (tab === shownTab.value && (tab === 'story' || tab === 'user')) return report({ skipped: true })
 
     const change = ++latestChange
@@ -40,7 +43,7 @@ export function useHomeTabs(load = loadPane) {
     await panes[tab]?.resetRefreshState?.()
     void panes[tab]?.refreshProfileInfo?.()
     await afterPaint()
-    report({ switchTime: Date.now() - startedAt })
+    report({ switchTime: Math.round(performance.now() - startedAt) })
   }
 
   void build('moment')

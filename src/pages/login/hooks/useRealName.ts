@@ -102,7 +102,9 @@ export function useRealName() {
     return answer && (hasContent(answer.profile) ? resolveNextUrl() : '/pages/login/profile-fill')
   }
 
-  const skip = () => void (isBusy || goNext())
+  const skip = () => {
+    if (!isBusy) void goNext()
+  }
 
   return { mode, realName, idCard, verified, isReady, start, submit, verifyAgain, skip }
 }
