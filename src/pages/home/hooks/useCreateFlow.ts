@@ -1,14 +1,11 @@
 import type { CreateKind } from '@/components/CustomTabBar/index.vue'
-import { pickUploadTasks } from '@/hooks/upload/pickUploadTasks'
+import { pickMomentMedia } from '@/hooks/upload/pickMomentMedia'
 import type { HomeTabKey } from '@/hooks/useTabLifecycle'
 import { useUserStore } from '@/store/modules/user'
 import type { EditorMediaItem } from '@/utils/moment'
 import { hasMomentEditorDraftMedia, readMomentEditorDraft } from '@/utils/moment/editor-draft'
 import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
-import { toastHelper } from '@/utils/toast'
 import type { Pane } from '../panes'
-
-const MAX_MEDIA = 9
 
 /** The add button of the tab bar: creates a key day on its own tab, and a moment on the others. */
 export function useCreateFlow(panes: Partial<Record<HomeTabKey, Pane>>) {
@@ -47,18 +44,8 @@ export function useCreateFlow(panes: Partial<Record<HomeTabKey, Pane>>) {
   async function createFromPhotos(tab: HomeTabKey, source: 'album' | 'camera') {
     const draft = readMomentEditorDraft(tab === 'story', user.userInfo?.id ?? '')
     if (hasMomentEditorDraftMedia(draft)) return openMomentEditor(tab, source)
-    const media = await pickUploadTasks({
-      scene: 'moment',
-      mediaTypes: ['image', 'video'],
-      sourceType: source,
-      maxCount: source === 'camera' ? 1 : MAX_MEDIA,
-      maxVideoCount: 1,
-      allowMixedSelection: false,
-      isKms: false,
-    })
-    if (!media)
-      toastHelper.showToast({ title: `当前环境暂不支持原生${source === 'camera' ? '拍摄' : '选图'}` })
-    else if (media.length) openMomentEditor(tab, source, media as EditorMediaItem[])
+    const media = await pickMomentMedia(source)
+    if (media.length) openMomentEditor(tab, source, media)
   }
 
   return async function startCreateFlow(tab: HomeTabKey, kind: CreateKind = 'text') {

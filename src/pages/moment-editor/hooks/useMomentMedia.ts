@@ -1,14 +1,12 @@
 import { computed, onScopeDispose } from 'vue'
-import { pickUploadTasks } from '@/hooks/upload/pickUploadTasks'
+import { MOMENT_EDITOR_MAX_MEDIA, pickMomentMedia } from '@/hooks/upload/pickMomentMedia'
 import { useTosUploader } from '@/hooks/upload/useTosUploader'
 import * as keyboard from '@/kit/keyboard'
 import type { EditorMediaItem } from '@/utils/moment'
 import { coverOf } from '@/utils/moment/media-address'
-import { toastHelper } from '@/utils/toast'
 import { isRunning } from '@/utils/upload-task'
 import type { MomentForm } from './useMomentForm'
 
-export const MOMENT_EDITOR_MAX_MEDIA = 9
 const REMOVE_PAUSE = 400
 
 /** The photos of a moment, or its one video, each with its own upload. */
@@ -21,17 +19,11 @@ export function useMomentMedia({ form, mediaInDraft }: MomentForm) {
 
   async function addMedia(sourceType: 'camera' | 'album'): Promise<void> {
     keyboard.hide()
-    const picked = await pickUploadTasks({
-      scene: 'moment',
-      mediaTypes: form.selectedMedia.length ? ['image'] : ['image', 'video'],
-      sourceType,
-      maxCount: sourceType === 'camera' ? 1 : room.value,
-      maxVideoCount: 1,
-      allowMixedSelection: false,
-      isKms: false,
+    const picked = await pickMomentMedia(sourceType, {
+      maxCount: room.value,
+      imagesOnly: form.selectedMedia.length > 0,
     })
-    if (picked) form.selectedMedia = [...form.selectedMedia, ...(picked as EditorMediaItem[])]
-    else toastHelper.showToast({ title: `当前环境暂不支持原生${sourceType === 'camera' ? '拍摄' : '选图'}` })
+    form.selectedMedia = [...form.selectedMedia, ...picked]
   }
 
   let removedAt = -REMOVE_PAUSE
