@@ -1,6 +1,7 @@
 import type { Size } from '@/kit/media'
 import type { IgnoredVersion, PendingUpdate } from '@/utils/app-update/records'
 import type { ScopedCacheEntry } from '@/utils/cache-scope'
+import type { KeyDayCategory, KeyDayListPage } from '@/utils/key-day/records'
 import type { StoredSession } from '@/utils/logout-state'
 import type { MomentEditorDraft } from '@/utils/moment/editor-draft'
 import type { HomePage, MomentPage } from '@/utils/moment/records'
@@ -53,6 +54,8 @@ declare module '@/kit/storage' {
 
     [homePage: `varnel:home_page:${string}`]: ScopedCacheEntry<HomePage>
     [momentList: `varnel:home_moment_list:${string}`]: ScopedCacheEntry<MomentPage>
+    [categories: `varnel:key_day:categories:${string}`]: ScopedCacheEntry<KeyDayCategory[]>
+    [keyDays: `varnel:key_day:list:${string}`]: ScopedCacheEntry<KeyDayListPage>
     [story: `varnel:story_detail:${string}`]: StoryDetailCacheEntry
     'varnel:media_sizes': [address: string, size: Size][]
     /** Cached answers with their expiry time. */

@@ -32,7 +32,11 @@ function storedUser(): string {
   return id ? `uid:${id}` : token?.trim() ? 'logged-in' : 'anonymous'
 }
 
-type ScopedKey = `varnel:home_page:${string}` | `varnel:home_moment_list:${string}`
+type ScopedKey =
+  | `varnel:home_page:${string}`
+  | `varnel:home_moment_list:${string}`
+  | `varnel:key_day:categories:${string}`
+  | `varnel:key_day:list:${string}`
 type DataOf<K extends ScopedKey> = StoredValues[K] extends ScopedCacheEntry<infer Data> ? Data : never
 
 export function readScopedCache<K extends ScopedKey>(key: K, userId: string): DataOf<K> | undefined {

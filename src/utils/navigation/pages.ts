@@ -41,8 +41,8 @@ export interface PageQueries {
   'pages/user/settings/agreement': never
   'pages/user/settings/privacy': never
   'pages/keyday-v3/create/index': 'categoryId' | 'categorySource' | 'isPrivate'
-  'pages/keyday-v3/edit/index': never
-  'pages/keyday-v3/detail/index': never
+  'pages/keyday-v3/edit/index': 'id' | 'categoryId' | 'categorySource' | 'isPrivate' | 'timeDirection'
+  'pages/keyday-v3/detail/index': 'id' | 'isInherit' | 'timeDirection'
   'pages/vault/edit/index': never
   'pages/vault/detail/index': never
   'pages/vault/file-preview': never
