@@ -126,6 +126,8 @@ export function useAppUpdate() {
         if (isWanted()) restart()
       }
     } catch (error) {
+      // The file may be gone: the next tap downloads it again.
+      downloadedFilePath.value = ''
       await countFailure(error)
       toast('更新安装失败')
     } finally {

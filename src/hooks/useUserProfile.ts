@@ -21,6 +21,7 @@ export function useUserProfile() {
   const hasFailed = ref(false)
   let isCurrent = false
   let loading: Promise<void> | undefined
+  let latestLoad = 0
 
   /** Undefined until a load has succeeded; name, badges and hometown are in the session before that. */
   const profile = computed(() =>
@@ -29,9 +30,10 @@ export function useUserProfile() {
 
   async function load(): Promise<void> {
     const session = user.getSession()
+    const order = ++latestLoad
     const [, loaded] = await fetchUserProfile({}, { isShowToast: false })
-    // Another user may have signed in meanwhile.
-    if (user.getSession() !== session) return
+    // Another user may have signed in meanwhile, or the profile has changed.
+    if (user.getSession() !== session || order !== latestLoad) return
     isCurrent = loaded !== undefined
     hasFailed.value = !isCurrent
     if (!loaded) return
@@ -41,8 +43,15 @@ export function useUserProfile() {
 
   /** Calls made while a load is running share it. */
   function refreshProfileInfo(): Promise<void> {
-    loading ??= load().finally(() => (loading = undefined))
-    return loading
+    return loading ?? loadAgain()
+  }
+
+  /** After a change: the answer to an older load is dropped. */
+  function loadAgain(): Promise<void> {
+    const started = load().finally(() => {
+      if (loading === started) loading = undefined
+    })
+    return (loading = started)
   }
 
   async function ensureProfileLoaded(): Promise<void> {
@@ -59,9 +68,9 @@ export function useUserProfile() {
     const follow_count = Math.max(0, profile.follow_count + (isFollowed ? 1 : -1))
     answer.value = { ...answer.value, profile: { ...profile, follow_count } }
   })
-  bus.on('inherit-status-changed', () => void refreshProfileInfo())
+  bus.on('inherit-status-changed', () => void loadAgain())
   // The verified name becomes the user's name.
-  bus.on('profile-realname-updated', () => void refreshProfileInfo())
+  bus.on('profile-realname-updated', () => void loadAgain())
 
   return { profile, hasFailed, refreshProfileInfo, ensureProfileLoaded, clearNewFans }
 }

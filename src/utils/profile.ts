@@ -84,7 +84,7 @@ export const toSchoolForms = (schools: ProfileSchool[]) =>
 export type ProfileSchoolForm = ReturnType<typeof toSchoolForms>[number]
 
 /** What the session keeps of the user's own profile. */
-export const toUserInfo = ({ user, profile }: UserProfile) => ({
+export const toUserInfo = ({ user, profile, ip_location, inherit_relations }: UserProfile) => ({
   ...{ id: user.id, username: user.username, nickname: user.username, gender: user.gender },
   ...{ avatar: user.avatar.trim(), phone: user.phone, desc: user.desc },
   display_profiles: user.display_profiles as Wire.DisplayProfile[],
@@ -96,4 +96,6 @@ export const toUserInfo = ({ user, profile }: UserProfile) => ({
   current_company_name: profile.current_company.name,
   current_company_title: profile.current_company.title,
   hobbies: profile.hobbies,
+  ip_location,
+  inherit_relations,
 })

@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { bus } from '@/kit/bus'
 import { controls } from '@/kit/controls'
 import { pause } from '@/kit/pause'
 import { useUserStore } from '@/store/modules/user'
@@ -70,4 +71,16 @@ test('what others have left opens once, and no grant is kept without the page th
   await expect.poll(currentRoute).toBe(LEGACY)
   expect(service.calls).toEqual(['token'])
   expect(useUserStore().inheritToken).toBe('grant')
+})
+
+test('a verification stays when the answer to an older load arrives after it', async () => {
+  const unverified = { ...profile, profile: { ...profile.profile, is_real_name_auth: false } }
+  service.answers = { profile: pause(500).then(() => unverified) }
+  await open(`/${ME}`)
+  await pause(100)
+  service.answers = { profile }
+  bus.emit('profile-realname-updated', { realName: '林小满', isRealnameAuth: true, gender: 2 })
+  await expect.poll(shown).toContain('已认证')
+  await pause(500)
+  expect(shown()).toContain('已认证')
 })

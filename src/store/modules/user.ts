@@ -41,6 +41,9 @@ export interface UserInfo {
   current_company_name?: string
   current_company_title?: string
   hobbies?: string[]
+  ip_location?: string
+  /** Those who have left something to the user. */
+  inherit_relations?: { id: string; name: string }[]
 }
 
 /** Then ask again: the answer may be lost, and a used refresh token stays valid for a while. */

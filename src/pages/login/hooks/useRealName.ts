@@ -34,10 +34,13 @@ export function useRealName() {
   const idCard = ref('')
   /** What the page shows of a verified user; a part of it is hidden. */
   const verified = ref({ name: '', idCard: '' })
+  /** Stands in for what isn't known. */
+  const placeholder = ref('加载中...')
   const isReady = computed(
     () => realName.value.trim().length >= MIN_NAME_LENGTH && idCard.value.length === ID_CARD_LENGTH,
   )
   let nextUrl: PageUrl | '' = ''
+  let hasStartedAnew = false
   /** From the tap until the page has left. */
   let isBusy = false
 
@@ -49,13 +52,16 @@ export function useRealName() {
     const [, answer] = await fetchUserProfile({}, { isShowToast: false })
     const isVerified = answer ? answer.profile.is_real_name_auth : user.userInfo?.is_real_name_auth
     if (!isVerified && mode.value === 'view') verifyAgain()
+    if (!answer) placeholder.value = '加载失败'
     if (!isVerified || !answer) return
     const { name, id_card } = answer.profile.real_name_info
     verified.value = { name: maskName(name.trim()), idCard: maskIdCard(id_card.trim()) }
-    if (mode.value !== 'view') realName.value ||= name.trim()
+    if (mode.value !== 'view' && !hasStartedAnew) realName.value ||= name.trim()
   }
 
+  /** For another person's name: the old one isn't filled in again. */
   function verifyAgain(): void {
+    hasStartedAnew = true
     mode.value = 'edit'
     realName.value = ''
   }
@@ -63,7 +69,8 @@ export function useRealName() {
   /** The answer counts even if the page has closed meanwhile. Returns true if the service has agreed. */
   async function verify(name: string, idCard: string): Promise<boolean> {
     const [error] = await verifyRealName(name, idCard)
-    if (error) return false
+    // Only the answer may be lost.
+    if (error && !(error.code === 0 && (await isVerifiedAs(name)))) return false
     const gender = genderOfIdCard(idCard)
     user.setUserInfo({
       ...user.userInfo,
@@ -73,6 +80,12 @@ export function useRealName() {
     })
     bus.emit('profile-realname-updated', { realName: name, isRealnameAuth: true, gender })
     return true
+  }
+
+  async function isVerifiedAs(name: string): Promise<boolean> {
+    const [, answer] = await fetchUserProfile({}, { isShowToast: false })
+    const { is_real_name_auth = false, real_name_info } = answer?.profile ?? {}
+    return is_real_name_auth && real_name_info?.name.trim() === name
   }
 
   async function submit(): Promise<void> {
@@ -106,5 +119,5 @@ export function useRealName() {
     if (!isBusy) void goNext()
   }
 
-  return { mode, realName, idCard, verified, isReady, start, submit, verifyAgain, skip }
+  return { mode, realName, idCard, verified, placeholder, isReady, start, submit, verifyAgain, skip }
 }

@@ -3,12 +3,9 @@ import type { useUserProfile } from '@/hooks/useUserProfile'
 import { hasPage } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
 import { navigateToWithFallback, pageUrl } from '@/utils/navigation'
-import type { UserProfile } from '@/utils/profile'
 import { toastHelper } from '@/utils/toast'
 import { fetchInheritAuthToken } from '../services/inheritance'
 import { openPage } from './open-page'
-
-type Relation = UserProfile['inherit_relations'][number]
 
 /** The ways to what the user leaves to others, and to what others have left to the user. */
 export function useInheritance({ profile, refreshProfileInfo }: ReturnType<typeof useUserProfile>) {
@@ -17,14 +14,17 @@ export function useInheritance({ profile, refreshProfileInfo }: ReturnType<typeo
   let isOpening = false
 
   async function openOwn(): Promise<void> {
-    await refreshProfileInfo()
+    if (isOpening) return
+    isOpening = true
+    await waitFor('加载中...', refreshProfileInfo(), false)
+    isOpening = false
     if (!isInFront()) return
     // Without an answer the introduction would lead an owner with heirs through the set-up again.
     if (!profile.value) return toastHelper.showToast({ title: '加载失败' })
     openPage(profile.value.is_open_inherit ? '/pages/user/emergency/index' : '/pages/inherit-open/index')
   }
 
-  async function openRelation({ id }: Relation): Promise<void> {
+  async function openRelation(id: string): Promise<void> {
     if (!id) return toastHelper.showToast({ title: '故事ID不存在' })
     if (isOpening || !hasPage('pages/inherit-home/index')) return
     isOpening = true
