@@ -7,8 +7,9 @@ import { toBase64 } from '@/kit/crypto'
 import { files } from '@/kit/files'
 import { storage } from '@/kit/storage'
 import { runPages, service, toasts } from '@/testing/pages'
+import type { UpdateInfo } from '@/utils/app-update'
 import { packagePath } from '@/utils/app-update/package'
-import { ignoreVersion } from '@/utils/app-update/records'
+import { ignoreVersion, pendingUpdate, setPendingUpdate } from '@/utils/app-update/records'
 import { useAppUpdate } from './useAppUpdate'
 
 const content = new Blob(['new pages and scripts'])
@@ -105,4 +106,17 @@ test('a silent update that cannot be installed is tried three times and then dro
   await start().checkUpdate(false)
   await expect.poll(() => hasPendingUpdate.value).toBe(true)
   expect(toasts()).toEqual(['更新成功，请重启App'])
+})
+
+test('a version names a file, never a folder', () => {
+  const update = { version: '../../user', type: 'wgt' } as UpdateInfo
+  expect(packagePath(update)).toBe('_doc/update/.._.._user.wgt')
+})
+
+test('a waiting package that is older than the app is deleted, not installed', async () => {
+  const filePath = '_doc/update/1.0.0.wgt'
+  await files.write(filePath, content)
+  setPendingUpdate({ version: '1.0.0', filePath, retryCount: 0 })
+  await start().checkPendingUpdate()
+  expect([pendingUpdate(), await files.exists(filePath), toasts()]).toEqual([undefined, false, []])
 })

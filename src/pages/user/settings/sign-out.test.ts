@@ -1,0 +1,22 @@
+import { beforeAll, expect, test } from 'vitest'
+import { pause } from '@/kit/pause'
+import { useUserStore } from '@/store/modules/user'
+import { open, runPages, service } from '@/testing/pages'
+import SettingsPage from './index.vue'
+
+const SETTINGS = 'pages/user/settings/index'
+const press = (text: string) =>
+  [...document.querySelectorAll('button')].findLast((button) => button.textContent!.includes(text))!.click()
+
+beforeAll(() => runPages({ [SETTINGS]: SettingsPage }, ['pages/launch/index']))
+
+test('signing out tells the service once, and works without its answer', async () => {
+  useUserStore().setToken('token')
+  await open(`/${SETTINGS}`)
+  press('退出登录')
+  await pause(400)
+  press('确认')
+  press('确认')
+  await expect.poll(() => useUserStore().token).toBe('')
+  expect(service.calls.filter((name) => name === 'logout')).toEqual(['logout'])
+})
