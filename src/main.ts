@@ -8,6 +8,7 @@ import { runApp } from '@/kit/app'
 import { createStores } from '@/store'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { useEncryptionStore } from '@/store/modules/encryption'
+import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
 import { setupGlobalErrorHandler } from '@/utils/global-error'
 import { setupRequest } from '@/utils/init'
@@ -30,6 +31,6 @@ watchPickers(useAppLockStore().notePickerOpening)
 trackNavigations()
 installCrashReporter()
 setupGlobalErrorHandler(app)
-setupRequest({ user: useUserStore(), encryption: useEncryptionStore() })
+setupRequest({ user: useUserStore(), encryption: useEncryptionStore(), vault: useSafeVaultStore() })
 
 void runApp(app, '/pages/launch/index')

@@ -11,6 +11,7 @@ import { setupRequest } from '@/utils/init'
 import { clearLaunchPageActive, consumeLogoutMessage, markLaunchPageActive } from '@/utils/logout-state'
 import { request } from '@/utils/request'
 import { useEncryptionStore } from './modules/encryption'
+import { useSafeVaultStore } from './modules/safe-vault'
 import { useUserStore } from './modules/user'
 
 interface ReceivedCall {
@@ -88,7 +89,7 @@ beforeAll(async () => {
   await startServer()
   controls.set('app.restart', { answer: undefined })
   user = useUserStore()
-  setupRequest({ user, encryption: useEncryptionStore() })
+  setupRequest({ user, encryption: useEncryptionStore(), vault: useSafeVaultStore() })
 })
 
 beforeEach(async () => {
@@ -164,6 +165,20 @@ test('answers to calls of a former session change nothing in the next one', asyn
     expect(server.paths()).toEqual(['user/info'])
     expect(user.token).toBe('next user')
   }
+})
+
+test('a refused vault token closes the vault, unless the user has opened it again', async () => {
+  const vault = useSafeVaultStore()
+  const answer = { code: 403, reason: REASON.SAFE_BOX_TOKEN_INVALID }
+  server.answer = () => pause(20).then(() => answer)
+  vault.setSafeBoxToken('first')
+  const late = ask('safe_box/folders')
+  await expect.poll(server.paths).toContain('safe_box/folders')
+  vault.setSafeBoxToken('second')
+  expect((await late)[0]?.isHandled).toBe(true)
+  expect(vault.safeBoxToken).toBe('second')
+  await ask('safe_box/folders')
+  expect([vault.safeBoxToken, user.token, toasts()]).toEqual(['', 'old', []])
 })
 
 test.each([

@@ -30,41 +30,55 @@ interface Stores {
     forceLogout: () => void
   }
   encryption: ServerKey
+  vault: { clearSafeBoxToken: () => void }
   mockAdapter?: RequestConfig['mockAdapter']
 }
+
+const vaultToken = () => String(globalData.__SAFE_BOX_TOKEN__ ?? '')
 
 const TIMEOUT = 60_000
 const REFRESH_AHEAD = 30_000
 
 /** Must run before the first `request` or `call`. */
-export function setupRequest({ user, encryption, mockAdapter }: Stores): void {
+export function setupRequest({ user, encryption, vault, mockAdapter }: Stores): void {
   const { sealCall, openAnswer } = sealedCalls(encryption)
 
   async function beforeRequest(options: RequestOptions): Promise<RequestOptions> {
     const { needToken = true, encrypt = true } = options
     if (!encrypt) return options
+    const meta = { ...options.meta, vaultToken: vaultToken() }
     const isExpiring = user.expiresAt > 0 && Date.now() + REFRESH_AHEAD > user.expiresAt
     if (needToken && user.token && isExpiring) {
       const isRefreshed = refreshTokenAcrossEngines()
       // Until the old token expires, calls go out with it.
       if (Date.now() >= user.expiresAt) await isRefreshed
     }
-    return sealCall(options)
+    return sealCall({ ...options, meta })
   }
 
   async function afterResponse(body: unknown, options: RequestOptions, session: number): Promise<unknown> {
     const answer = await openAnswer(body, options)
-    const appAction = appActionFor(answer, answer !== body)
+    const appAction = appActionFor(answer, options, answer !== body)
     if (!appAction) return answer
     if (session === user.getSession()) appAction()
     return { ...answer, isHandled: true }
   }
 
-  /** Some answers need an action of the whole app: sign out or real-name check. */
-  function appActionFor(answer: AnswerBody | undefined, wasSealed: boolean): (() => void) | undefined {
+  /** Some answers need an action of the whole app: sign out, real-name check, or close the vault. */
+  function appActionFor(
+    answer: AnswerBody | undefined,
+    { meta }: RequestOptions,
+    wasSealed: boolean,
+  ): (() => void) | undefined {
     if (isTokenInvalid(answer)) return () => handleTokenInvalid(user)
     const { code, reason } = answer ?? {}
-    return wasSealed && code === 403 && reason === REASON.REAL_NAME ? askForRealName : undefined
+    if (!wasSealed || code !== 403) return undefined
+    if (reason === REASON.REAL_NAME) return askForRealName
+    if (reason !== REASON.SAFE_BOX_TOKEN_INVALID) return undefined
+    // The user may have opened the vault again meanwhile.
+    return () => {
+      if (meta?.vaultToken === vaultToken()) vault.clearSafeBoxToken()
+    }
   }
 
   function getHeaders(): Record<string, string> {
@@ -73,7 +87,7 @@ export function setupRequest({ user, encryption, mockAdapter }: Stores): void {
     return {
       ...deviceHeaders(system),
       OAID: getCachedOaid(),
-      'Safe-Box-Token': String(globalData.__SAFE_BOX_TOKEN__ ?? ''),
+      'Safe-Box-Token': vaultToken(),
       'Inherit-Token': user.inheritToken,
     }
   }

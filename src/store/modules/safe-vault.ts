@@ -5,15 +5,6 @@ import { logger } from '@/kit/log'
 import { storage } from '@/kit/storage'
 import { isBackgroundAuthEnabled } from '@/utils/session/startup-password'
 
-export interface SafeVaultItem {
-  id: string
-  title: string
-  description: string
-  images: string[]
-  category: string
-  createdAt: number
-}
-
 const TOKEN_KEY = '__SAFE_BOX_TOKEN__'
 const TEMP_TOKEN_KEY = '__SAFE_BOX_TOKEN_TEMP__'
 const log = logger('[SafeVault]')
@@ -39,48 +30,15 @@ export function restoreTempSafeBoxToken(): string {
   }
 }
 
-export const useSafeVaultStore = defineStore(
-  'safeVault',
-  () => {
-    const safeBoxToken = ref(getSafeBoxToken())
-    const vaultItems = ref<SafeVaultItem[]>([])
+/** The token is never stored: after a start the vault is closed. */
+export const useSafeVaultStore = defineStore('safeVault', () => {
+  const safeBoxToken = ref(getSafeBoxToken())
 
-    function setSafeBoxToken(token: string): void {
-      safeBoxToken.value = token
-      globalData[TOKEN_KEY] = token
-    }
+  function setSafeBoxToken(token: string): void {
+    safeBoxToken.value = token
+    globalData[TOKEN_KEY] = token
+  }
+  const clearSafeBoxToken = () => setSafeBoxToken('')
 
-    function addVaultItem(item: Partial<SafeVaultItem>): void {
-      const now = Date.now()
-      const defaults = { title: '', description: '', images: [], category: '' }
-      vaultItems.value.unshift({ ...defaults, id: `vault_${now}`, createdAt: now, ...item })
-    }
-
-    function updateVaultItem(id: string, fields: Partial<SafeVaultItem>): void {
-      const item = vaultItems.value.find((one) => one.id === id)
-      if (item) Object.assign(item, fields)
-    }
-
-    function deleteVaultItem(id: string): void {
-      const index = vaultItems.value.findIndex((one) => one.id === id)
-      if (index >= 0) vaultItems.value.splice(index, 1)
-    }
-
-    function $reset(): void {
-      setSafeBoxToken('')
-      vaultItems.value = []
-    }
-
-    return {
-      safeBoxToken,
-      vaultItems,
-      setSafeBoxToken,
-      clearSafeBoxToken: () => setSafeBoxToken(''),
-      addVaultItem,
-      updateVaultItem,
-      deleteVaultItem,
-      $reset,
-    }
-  },
-  { persist: { pick: ['vaultItems'] } },
-)
+  return { safeBoxToken, setSafeBoxToken, clearSafeBoxToken, $reset: clearSafeBoxToken }
+})

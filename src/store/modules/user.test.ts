@@ -38,7 +38,6 @@ test('a session survives a restart, and a logout deletes all of it', async () =>
   user.setTokens(token, 'refresh')
   user.setUserInfo({ id: 7 as unknown as string, username: '林小满' })
   useSafeVaultStore().setSafeBoxToken('vault')
-  useSafeVaultStore().addVaultItem({ title: '护照' })
   storage.set('varnelGetUserProfile_7_', { value: {}, expire: NOW })
   await nextTick()
   restart()
@@ -64,5 +63,4 @@ test('a session survives a restart, and a logout deletes all of it', async () =>
   ])
   expect(storage.get('varnelGetUserProfile_7_')).toBe('')
   expect(getSafeBoxToken()).toBe('')
-  expect(useSafeVaultStore().vaultItems).toEqual([])
 })

@@ -26,7 +26,7 @@ export interface RequestOptions {
   files?: UploadRequest['files']
   formData?: UploadRequest['formData']
   /** Data of the request hooks for this call. */
-  meta?: { sessionKey?: CryptoKey }
+  meta?: { sessionKey?: CryptoKey; vaultToken?: string }
 }
 
 export interface RequestError {

@@ -1,0 +1,96 @@
+import type * as Wire from '@contract/vault'
+import { type FieldsOf, listOf, number, optional, record, text } from '../answers'
+import { call, type CallOptions } from '../request'
+import {
+  readAttachment,
+  readFilePage,
+  readFolders,
+  readMedia,
+  readOpenResult,
+  readSafeBoxFile,
+  readStatus,
+} from './records'
+
+/** The token of an open vault goes with every call. Without a valid one the service refuses what reads or changes. */
+
+export const fetchSafeBoxStatus = (options: CallOptions) => call('safe_box/status', {}, options, readStatus)
+
+export const setSafeBoxPassword = (password: string) =>
+  call('safe_box/password/set', { password }, { isShowToast: true })
+
+/** Without a token in the answer the password was wrong. */
+export const openSafeBox = (password: string) =>
+  call('safe_box/open', { password }, { isShowToast: true }, readOpenResult)
+
+/** Returns the proof for `resetSafeBoxPassword`. */
+export const verifySafeBoxResetCode = (code: string) =>
+  call('safe_box/password/reset/verify', { code }, { isShowToast: true }, ({ token }) => text(token))
+
+export const resetSafeBoxPassword = (password: string, token: string) =>
+  call('safe_box/password/reset', { password, token }, { isShowToast: true })
+
+export const fetchFolders = (options: CallOptions) => call('safe_box/folders', {}, options, readFolders)
+
+export const createFolder = (name: string) => call('safe_box/folder/create', { name }, { isShowToast: true })
+
+export const updateFolder = (id: string, name: string) =>
+  call('safe_box/folder/update', { id, name }, { isShowToast: true })
+
+export const deleteFolder = (id: string) => call('safe_box/folder/delete', { id }, { isShowToast: true })
+
+/** `folder_ids` are all folders in their new order. */
+export const sortFolders = (folder_ids: string[]) =>
+  call('safe_box/folders/drag_sort', { folder_ids }, { isShowToast: true })
+
+export const fetchSafeBoxFiles = (
+  request: { folder_id?: string; keyword?: string; cursor?: string; limit?: number },
+  options: CallOptions,
+) => call('safe_box/files', request, options, readFilePage)
+
+/** Without an item the call has failed, even if there is no error. */
+export const fetchSafeBoxFile = (id: string, options: CallOptions) =>
+  call('safe_box/file/info', { id }, options, ({ file }) => optional(readSafeBoxFile)(file))
+
+/** Returns the id of the saved item. */
+export const saveSafeBoxFile = (file: Wire.SafeBoxFileSaveRequest) =>
+  call('safe_box/file/save', file, { isShowToast: true }, ({ id }) => text(id) || text(file.id))
+
+/** Works while the vault is closed, because uploads end then too. */
+export const addAttachment = (
+  id: string,
+  attachment: { media: Wire.SafeBoxMedia } | { file: Wire.SafeBoxAttachment },
+) =>
+  call('safe_box/file/attachment/add', { id, ...attachment }, { isShowToast: false }, ({ media, file }) => ({
+    media: optional(readMedia)(media),
+    file: optional(readAttachment)(file),
+  }))
+
+export const moveSafeBoxFile = (id: string, folder_id: string) =>
+  call('safe_box/file/folder/update', { id, folder_id }, { isShowToast: true })
+
+export const deleteSafeBoxFile = (id: string) => call('safe_box/file/delete', { id }, { isShowToast: true })
+
+const readTemplate = record({
+  ...{ id: text, type: number, cover_url: text },
+} satisfies FieldsOf<Wire.SafeBoxFileTemplate>)
+export type SafeBoxFileTemplate = ReturnType<typeof readTemplate>
+
+export const fetchSafeBoxFileTemplates = (options: CallOptions) =>
+  call('safe_box/file_templates', {}, options, ({ templates }) => listOf(readTemplate)(templates))
+
+/** Finds region, address, name and phone in a pasted text. */
+export const extractSafeBoxAddress = (pasted: string) =>
+  call(
+    'safe_box/extract_address',
+    { text: pasted },
+    { isShowToast: true },
+    record({
+      ...{ region: text, detail_address: text, name: text, phone: text },
+    } satisfies FieldsOf<Wire.ExtractedAddress>),
+  )
+
+/** An address that shows a stored file for an hour. */
+export const getPreSignedObjectUrl = (url: string) =>
+  call('tos/object/pre_signed_url', { url }, { isShowToast: false }, ({ pre_signed_url }) =>
+    text(pre_signed_url),
+  )

@@ -1,0 +1,47 @@
+import * as Wire from '@contract/vault'
+import { type FieldsOf, flag, listOf, number, record, text, time } from '../answers'
+
+const readFolder = record({ id: text, name: text, is_default: flag } satisfies FieldsOf<Wire.SafeBoxFolder>)
+export type SafeBoxFolder = ReturnType<typeof readFolder>
+export const readFolders = ({ folders }: { folders?: unknown }) => listOf(readFolder)(folders)
+
+/** `url` is signed: it opens the file for an hour. Sizes are in bytes, durations in seconds. */
+export const readMedia = record({
+  ...{ type: number, url: text, cover_thumbnail_url: text, cover_url: text, ext: text, mime: text },
+  ...{ duration: number, size: number, width: number, height: number },
+} satisfies FieldsOf<Wire.SafeBoxMedia>)
+export type SafeBoxMedia = ReturnType<typeof readMedia>
+
+export const readAttachment = record({
+  ...{ url: text, name: text, size: number, ext: text, mime: text, icon: text, created_at: time },
+} satisfies FieldsOf<Wire.SafeBoxAttachment>)
+export type SafeBoxAttachment = ReturnType<typeof readAttachment>
+
+/** Pictures and videos that can be shown. */
+const isShown = ({ type, url }: SafeBoxMedia) =>
+  url !== '' && (type === Wire.MEDIA_TYPE.IMAGE || type === Wire.MEDIA_TYPE.VIDEO)
+
+export const readSafeBoxFile = record({
+  ...{ id: text, title: text, content: text, template_type: number, created_at: time },
+  folder: record({ id: text, name: text }),
+  medias: (value) => listOf(readMedia)(value).filter(isShown),
+  files: listOf(readAttachment),
+  cover: record({ url: text, is_video: flag }),
+} satisfies FieldsOf<Wire.SafeBoxFile>)
+/** An item of the vault. */
+export type SafeBoxFile = ReturnType<typeof readSafeBoxFile>
+
+/** The service names this list's next cursor `cursor`. */
+export const readFilePage = record({ files: listOf(readSafeBoxFile), cursor: text })
+export type SafeBoxFilePage = ReturnType<typeof readFilePage>
+
+/** `unlock_at` is 0 unless the vault is locked for a while. */
+export const readStatus = record({
+  ...{ is_set_password: flag, is_lock: flag, unlock_at: time },
+} satisfies FieldsOf<Wire.SafeBoxStatus>)
+export type SafeBoxStatus = ReturnType<typeof readStatus>
+
+export const readOpenResult = record({
+  ...{ safe_box_token: text, is_lock: flag, unlock_at: time },
+} satisfies FieldsOf<Wire.SafeBoxOpenResult>)
+export type SafeBoxOpenResult = ReturnType<typeof readOpenResult>
