@@ -97,6 +97,6 @@ export const saveKeyDayCategory = (name: string, id?: string) =>
 export const deleteKeyDayCategory = (id: string) =>
   call('key_day/category/delete', { id }, { isShowToast: true })
 
-/** `ids` are all categories in their new order. */
+/** `ids` are all categories in their new order. The sheet shows the error. */
 export const sortKeyDayCategories = (ids: string[]) =>
-  call('key_day/categories/sort', { ids }, { isShowToast: true })
+  call('key_day/categories/sort', { ids }, { isShowToast: false })

@@ -1,6 +1,6 @@
 import * as Wire from '@contract/key-days'
 import dayjs from 'dayjs'
-import { type FieldsOf, listOf, number, optional, type Reader,record, text } from '../answers'
+import { type FieldsOf, listOf, number, optional, type Reader, record, text } from '../answers'
 
 /** Services may put "kd_" or "te_" before an id; they expect it without. */
 export const normalizeKeyDayId = (id?: unknown): string => text(id).replace(/^(kd|te)_/, '')

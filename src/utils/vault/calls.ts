@@ -38,9 +38,9 @@ export const updateFolder = (id: string, name: string) =>
 
 export const deleteFolder = (id: string) => call('safe_box/folder/delete', { id }, { isShowToast: true })
 
-/** `folder_ids` are all folders in their new order. */
+/** `folder_ids` are all folders in their new order. The sheet shows the error. */
 export const sortFolders = (folder_ids: string[]) =>
-  call('safe_box/folders/drag_sort', { folder_ids }, { isShowToast: true })
+  call('safe_box/folders/drag_sort', { folder_ids }, { isShowToast: false })
 
 export const fetchSafeBoxFiles = (
   request: { folder_id?: string; keyword?: string; cursor?: string; limit?: number },

@@ -1,0 +1,116 @@
+import { type Ref, ref, shallowRef, watch } from 'vue'
+import { useThisPage } from '@/hooks/useThisPage'
+import type { RequestResult } from '@/utils/request'
+import { toastHelper } from '@/utils/toast'
+
+export interface NamedItem {
+  id: string
+  name: string
+}
+
+interface ItemEditingOptions<Item> {
+  /** Whether the sheet with the items is open. */
+  isOpen: Ref<boolean>
+  /** The items as the service has them. */
+  items: () => readonly Item[]
+  /** What they are called: "标签". */
+  noun: string
+  /** With an id the item is renamed. */
+  save: (name: string, id?: string) => Promise<RequestResult>
+  remove: (id: string) => Promise<RequestResult>
+  /** Gets all ids in their new order. Its failure is shown here. */
+  sort: (ids: string[]) => Promise<RequestResult>
+  /** The service has changed something: load the items again. */
+  onChange: () => void
+}
+
+/**
+ * For a sheet in which the user adds, renames, deletes and sorts things of his own: tags, categories, folders. Show
+ * `EditingDialogs` beside the sheet. The order is saved when he has finished, and only if it has changed.
+ */
+export function useItemEditing<Item extends NamedItem>(options: ItemEditingOptions<Item>) {
+  const { isOpen, items, noun, save, remove, sort, onChange } = options
+  const { waitFor } = useThisPage()
+  const isEditing = ref(false)
+  /** In the order on the screen. */
+  const rows = shallowRef<readonly Item[]>([])
+  watch(
+    items,
+    (fresh) => {
+      if (!isEditing.value) return void (rows.value = fresh)
+      // An order that isn't saved yet stays.
+      const kept = rows.value.flatMap(({ id }) => fresh.find((item) => item.id === id) ?? [])
+      rows.value = [...kept, ...fresh.filter((item) => !kept.includes(item))]
+    },
+    { immediate: true },
+  )
+  watch(isOpen, () => {
+    isEditing.value = false
+    rows.value = items()
+  })
+
+  const isNaming = ref(false)
+  /** The item that gets another name; undefined for a new one. */
+  const renamed = shallowRef<Item>()
+  const deleted = shallowRef<Item>()
+  const isDeleteOpen = ref(false)
+  let isBusy = false
+
+  /** Only one change at a time. Returns whether the service has made it. */
+  async function change(title: string, ask: () => Promise<RequestResult>): Promise<boolean> {
+    if (isBusy) return false
+    isBusy = true
+    const answer = await waitFor(title, ask())
+    isBusy = false
+    return answer !== undefined && !answer[0]
+  }
+
+  async function toggleEditing(): Promise<void> {
+    if (!isEditing.value) return void (isEditing.value = true)
+    const order = rows.value.map(({ id }) => id)
+    const before = items().map(({ id }) => id)
+    if (order.join() !== before.join()) {
+      if (await change('保存排序...', () => sort(order))) onChange()
+      else return toastHelper.showToast({ title: '保存排序失败' })
+    }
+    isEditing.value = false
+  }
+
+  function openNaming(item?: Item): void {
+    renamed.value = item
+    isNaming.value = true
+  }
+
+  async function saveName(name: string): Promise<void> {
+    const item = renamed.value
+    if (!name) return toastHelper.showToast({ title: `${noun}名称不能为空` })
+    if (items().some((other) => other.name === name && other.id !== item?.id))
+      return toastHelper.showToast({ title: `${noun}已存在` })
+    if (!(await change(item ? '更新中...' : '创建中...', () => save(name, item?.id)))) return
+    toastHelper.showToast({ title: item ? '编辑成功' : '添加成功', icon: 'success' })
+    isNaming.value = false
+    onChange()
+  }
+
+  function askToDelete(item: Item): void {
+    deleted.value = item
+    isDeleteOpen.value = true
+  }
+
+  async function confirmDelete(): Promise<void> {
+    const item = deleted.value
+    if (!item || !(await change('删除中...', () => remove(item.id)))) return
+    toastHelper.showToast({ title: '删除成功', icon: 'success' })
+    onChange()
+  }
+
+  return {
+    ...{ noun, isEditing, rows, toggleEditing },
+    ...{ isNaming, renamed, openNaming, saveName },
+    ...{ isDeleteOpen, deleted, askToDelete, confirmDelete },
+  }
+}
+export type ItemEditing = Pick<
+  ReturnType<typeof useItemEditing<NamedItem>>,
+  'noun' | 'isNaming' | 'renamed' | 'saveName' | 'isDeleteOpen' | 'deleted' | 'confirmDelete'
+>
