@@ -4,6 +4,7 @@ import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
 import { withTimeout } from '@/kit/with-timeout'
 import { call } from '@/utils/request'
+import { readTime, serverTimeOf } from '@/utils/request/server-time'
 import { timeWindow } from '@/utils/time-window'
 import { useUserStore } from './user'
 
@@ -26,23 +27,11 @@ const READY_TIMEOUT = 1200
 const DEFAULT_LIFETIME = 15 * 60_000
 const MIN_MARGIN = 15_000
 const MAX_MARGIN = 5 * 60_000
-/** Smaller numbers are seconds. */
-const MIN_MILLISECONDS = 1e10
 const log = logger('[TosCredential]')
-
-/** Reads seconds, milliseconds or a date; undefined if it is none. */
-function readTime(value = ''): number | undefined {
-  const time = Number(value)
-  if (time > 0) return time < MIN_MILLISECONDS ? time * 1000 : time
-  return Date.parse(value) || undefined
-}
 
 /** How long the credential may be used: by the server's clock, and only until it soon expires. */
 function usableTime({ expire_time }: StorageCredential, header: Record<string, string>): number {
-  const headers = Object.fromEntries(
-    Object.entries(header).map(([name, value]) => [name.toLowerCase(), value]),
-  )
-  const serverTime = readTime(headers['x-server-timestamp']) ?? readTime(headers.date) ?? Date.now()
+  const serverTime = serverTimeOf(header)
   const lifetime = (readTime(expire_time) ?? serverTime + DEFAULT_LIFETIME) - serverTime
   const margin = Math.floor(Math.max(lifetime, MIN_MARGIN) / 4)
   return lifetime - Math.min(MAX_MARGIN, Math.max(MIN_MARGIN, margin))

@@ -1,6 +1,7 @@
 import type * as Wire from '@contract/vault'
 import { type FieldsOf, listOf, number, optional, record, text } from '../answers'
-import { call, type CallOptions } from '../request'
+import { call, type CallOptions, type RequestResult } from '../request'
+import { serverTimeOf } from '../request/server-time'
 import {
   readAttachment,
   readFilePage,
@@ -13,14 +14,27 @@ import {
 
 /** The token of an open vault goes with every call. Without a valid one the service refuses what reads or changes. */
 
-export const fetchSafeBoxStatus = (options: CallOptions) => call('safe_box/status', {}, options, readStatus)
+type Lock = { is_lock: boolean; unlock_at: number }
+
+/** Adds `lockedFor`: the seconds until the vault can be opened again. They are counted by the server's clock. */
+async function withLockTime<Answer extends Lock>(
+  ask: (options: Pick<CallOptions, 'onResponseMeta'>) => Promise<RequestResult<Answer>>,
+): Promise<RequestResult<Answer & { lockedFor: number }>> {
+  let serverTime = Date.now()
+  const [error, answer] = await ask({ onResponseMeta: ({ header }) => (serverTime = serverTimeOf(header)) })
+  const lockedFor = answer?.is_lock ? Math.max(0, Math.ceil(answer.unlock_at - serverTime / 1000)) : 0
+  return [error, answer && { ...answer, lockedFor }]
+}
+
+export const fetchSafeBoxStatus = (options: CallOptions) =>
+  withLockTime((meta) => call('safe_box/status', {}, { ...options, ...meta }, readStatus))
 
 export const setSafeBoxPassword = (password: string) =>
   call('safe_box/password/set', { password }, { isShowToast: true })
 
-/** Without a token in the answer the password was wrong. */
+/** Without a token in the answer the vault is locked for a while. */
 export const openSafeBox = (password: string) =>
-  call('safe_box/open', { password }, { isShowToast: true }, readOpenResult)
+  withLockTime((meta) => call('safe_box/open', { password }, { isShowToast: true, ...meta }, readOpenResult))
 
 /** Returns the proof for `resetSafeBoxPassword`. */
 export const verifySafeBoxResetCode = (code: string) =>

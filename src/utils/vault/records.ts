@@ -35,7 +35,6 @@ export type SafeBoxFile = ReturnType<typeof readSafeBoxFile>
 export const readFilePage = record({ files: listOf(readSafeBoxFile), cursor: text })
 export type SafeBoxFilePage = ReturnType<typeof readFilePage>
 
-/** `unlock_at` is 0 unless the vault is locked for a while. */
 export const readStatus = record({
   ...{ is_set_password: flag, is_lock: flag, unlock_at: time },
 } satisfies FieldsOf<Wire.SafeBoxStatus>)
