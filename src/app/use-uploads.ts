@@ -8,16 +8,19 @@ import { useUserStore } from '@/store/modules/user'
 /** Lets the first screen load before. */
 const DELAY = 1200
 
-/** After each return, catches up with the uploads and gets ready for the next one. */
+/** After each return, catches up with the uploads, attaches those for the vault, and gets ready for the next one. */
 export function useUploads(): void {
   const user = useUserStore()
   const uploads = useUploadTaskStore()
   const credentials = useTosCredentialStore()
 
   const { start } = useTimeoutFn(
-    () => {
-      void uploads.syncTaskSnapshot()
+    async () => {
       void credentials.warmupCredentials()
+      const { useSafeBoxAttachmentDraftStore } = await import('@/store/modules/safe-box-attachment-draft')
+      const { attachAll } = useSafeBoxAttachmentDraftStore()
+      await uploads.syncTaskSnapshot()
+      await attachAll()
     },
     DELAY,
     { immediate: false },

@@ -11,8 +11,8 @@ import {
   sizeLimitText,
 } from '@/utils/native-upload-engine'
 import { toastHelper } from '@/utils/toast'
+import { toNativeUploadMediaItem, type UploadMediaItem } from '@/utils/upload-media-item'
 import { guardedPick, type PermissionRequest } from './guarded-pick'
-import { toNativeUploadMediaItem, type UploadMediaItem } from './media-item'
 
 export interface PickOptions extends PickRequest {
   /** Leaves the start to the caller: `useUploadTaskStore().startUploadTasks(ids)`. */

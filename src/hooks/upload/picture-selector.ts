@@ -3,8 +3,8 @@ import { randomBytes } from '@/kit/crypto'
 import { chooseMedia, type MediaKind } from '@/kit/media'
 import { plugin } from '@/kit/plugins'
 import { platform } from '@/kit/system'
+import { normalizeAppDisplayPath, type UploadMediaItem } from '@/utils/upload-media-item'
 import { guardedPick, type PermissionRequest } from './guarded-pick'
-import { normalizeAppDisplayPath, type UploadMediaItem } from './media-item'
 
 /** A file as phones describe it; most fields can be missing. */
 interface PickedFile {

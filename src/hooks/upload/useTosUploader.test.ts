@@ -5,7 +5,7 @@ import { controls } from '@/kit/controls'
 import { files } from '@/kit/files'
 import { createStores } from '@/store'
 import { service, startService, toasts } from '@/testing/pages'
-import type { UploadMediaItem } from './media-item'
+import type { UploadMediaItem } from '@/utils/upload-media-item'
 import { useTosUploader } from './useTosUploader'
 
 const ENGINE = 'native-upload-engine'

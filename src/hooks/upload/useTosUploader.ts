@@ -2,8 +2,8 @@ import { type MaybeRefOrGetter, toValue, watch } from 'vue'
 import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
 import { sizeLimitText, UPLOAD_ERROR } from '@/utils/native-upload-engine'
 import { toastHelper } from '@/utils/toast'
+import { getMediaFileName, isStored, type UploadMediaItem } from '@/utils/upload-media-item'
 import { isRunning, type UploadTaskState } from '@/utils/upload-task'
-import { getMediaFileName, isStored, type UploadMediaItem } from './media-item'
 
 interface UploaderOptions {
   /** Uploads each local item as soon as it is in the list. Default: true. */

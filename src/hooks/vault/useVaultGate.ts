@@ -1,21 +1,29 @@
-import { computed } from 'vue'
+import { computed, ref } from 'vue'
+import { onHide, onShow } from '@/kit/pages'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
 
 /**
- * Whether vault content may be shown and asked for. The vault closes when its token is lost: the app was left, or the
- * service refuses the token. Each page then hides its content and asks for the password in its own way.
+ * Whether this page may show vault content and ask for it. The vault closes when its token is lost: the user has left
+ * the app, or the service refuses the token. What the page holds in memory stays.
+ *
+ *   <VaultLock v-if="isLockShown" />
+ *   <main v-if="isOpen">…</main>
  */
 export function useVaultGate() {
   const user = useUserStore()
   const vault = useSafeVaultStore()
   const appLock = useAppLockStore()
+  const isInFront = ref(true)
+  onShow(() => (isInFront.value = true))
+  onHide(() => (isInFront.value = false))
 
   /** Heirs need no vault password: the service shows them what the owner shares. */
   const isHeir = computed(() => user.inheritToken !== '')
-  /** The app lock covers everything, and the token may come back behind it. */
-  const isOpen = computed(() => isHeir.value || vault.safeBoxToken !== '' || appLock.isResumeAuthActive)
+  const isOpen = computed(() => isHeir.value || vault.safeBoxToken !== '')
+  /** Only the page on top asks for the password, and not behind the app lock. */
+  const isLockShown = computed(() => !isOpen.value && isInFront.value && !appLock.isResumeAuthActive)
 
-  return { isOpen, isHeir, close: vault.clearSafeBoxToken }
+  return { isOpen, isHeir, isLockShown, close: vault.clearSafeBoxToken }
 }

@@ -43,10 +43,10 @@ export interface PageQueries {
   'pages/keyday-v3/create/index': 'categoryId' | 'categorySource' | 'isPrivate'
   'pages/keyday-v3/edit/index': 'id' | 'categoryId' | 'categorySource' | 'isPrivate' | 'timeDirection'
   'pages/keyday-v3/detail/index': 'id' | 'isInherit' | 'timeDirection'
-  'pages/vault/edit/index': never
-  'pages/vault/detail/index': never
-  'pages/vault/file-preview': never
-  'pages/vault/export-preview': never
+  'pages/vault/edit/index': 'id' | 'folder_id' | 'folder_name' | 'entry_type' | 'entry_from'
+  'pages/vault/detail/index': 'id' | 'isInherit'
+  'pages/vault/file-preview': 'name' | 'url'
+  'pages/vault/export-preview': 'path' | 'name'
   'pages/location-select/index': never
   'pages/search/index': 'type'
   'pages/search-community/index': never

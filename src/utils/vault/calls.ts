@@ -2,15 +2,7 @@ import type * as Wire from '@contract/vault'
 import { type FieldsOf, listOf, number, optional, record, text } from '../answers'
 import { call, type CallOptions, type RequestResult } from '../request'
 import { serverTimeOf } from '../request/server-time'
-import {
-  readAttachment,
-  readFilePage,
-  readFolders,
-  readMedia,
-  readOpenResult,
-  readSafeBoxFile,
-  readStatus,
-} from './records'
+import { readFilePage, readFolders, readOpenResult, readSafeBoxFile, readStatus } from './records'
 
 /** The token of an open vault goes with every call. Without a valid one the service refuses what reads or changes. */
 
@@ -69,15 +61,14 @@ export const fetchSafeBoxFile = (id: string, options: CallOptions) =>
 export const saveSafeBoxFile = (file: Wire.SafeBoxFileSaveRequest) =>
   call('safe_box/file/save', file, { isShowToast: true }, ({ id }) => text(id) || text(file.id))
 
+/** For the user's own vault, even while he reads as an heir. */
+const OWN_VAULT = { header: { 'Inherit-Token': '' } }
+
 /** Works while the vault is closed, because uploads end then too. */
 export const addAttachment = (
   id: string,
   attachment: { media: Wire.SafeBoxMedia } | { file: Wire.SafeBoxAttachment },
-) =>
-  call('safe_box/file/attachment/add', { id, ...attachment }, { isShowToast: false }, ({ media, file }) => ({
-    media: optional(readMedia)(media),
-    file: optional(readAttachment)(file),
-  }))
+) => call('safe_box/file/attachment/add', { id, ...attachment }, { isShowToast: false, ...OWN_VAULT })
 
 export const moveSafeBoxFile = (id: string, folder_id: string) =>
   call('safe_box/file/folder/update', { id, folder_id }, { isShowToast: true })

@@ -167,3 +167,9 @@ export function formatVaultContentLines(content: string, templateType: number): 
   if (fields) return fields.map(({ key, value }) => `${key}: ${value}`)
   return content.trim() ? [content.trim()] : []
 }
+
+/** The content in one line; '' if there is none. */
+export function formatVaultContentSummary(content: string, templateType: number): string {
+  const fields = getVaultTemplateEntries(content, templateType)
+  return fields ? fields.map(({ key, value }) => `${key}:${value}`).join('  ') : content.trim()
+}

@@ -1,5 +1,6 @@
 import * as Wire from '@contract/vault'
 import { type FieldsOf, flag, listOf, number, record, text, time } from '../answers'
+import type { UploadMediaItem } from '../upload-media-item'
 
 const readFolder = record({ id: text, name: text, is_default: flag } satisfies FieldsOf<Wire.SafeBoxFolder>)
 export type SafeBoxFolder = ReturnType<typeof readFolder>
@@ -44,3 +45,10 @@ export const readOpenResult = record({
   ...{ safe_box_token: text, is_lock: flag, unlock_at: time },
 } satisfies FieldsOf<Wire.SafeBoxOpenResult>)
 export type SafeBoxOpenResult = ReturnType<typeof readOpenResult>
+
+declare module '@/kit/pages' {
+  interface ChannelMessages {
+    /** What the user has chosen before the editor of a vault item opened. */
+    'vault-edit:init': { initialMedia: UploadMediaItem[] }
+  }
+}

@@ -1,6 +1,6 @@
 import type { TransferKind } from '@/kit/plugins'
-import type { NativeTaskSnapshot } from '@/utils/native-upload-engine'
-import { safeDecode } from '@/utils/safe-decode'
+import type { NativeTaskSnapshot } from './native-upload-engine'
+import { safeDecode } from './safe-decode'
 
 /** A photo, video or file on a page: still on the phone, or already stored. */
 export interface UploadMediaItem {

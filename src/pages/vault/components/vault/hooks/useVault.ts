@@ -1,0 +1,64 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { usePagedList } from '@/hooks/list/usePagedList'
+import { useVaultGate } from '@/hooks/vault/useVaultGate'
+import { bus } from '@/kit/bus'
+import { fetchFolders, fetchSafeBoxFiles } from '@/utils/vault/calls'
+import type { SafeBoxFile, SafeBoxFolder } from '@/utils/vault/records'
+
+declare module '@/kit/bus' {
+  interface BusEvents {
+    /** A vault item was saved, moved or deleted. */
+    'vault-refresh': { action: 'create' | 'update' | 'move' | 'delete'; targetId: string }
+  }
+}
+
+const PAGE_SIZE = 10
+
+/** The vault's folders, and the items of the chosen one that contain the keyword. Loads only while the vault is open. */
+export function useVault(keyword: () => string) {
+  const gate = useVaultGate()
+  const folders = shallowRef<SafeBoxFolder[]>([])
+  const folderId = ref('')
+  const folder = computed(() => folders.value.find(({ id }) => id === folderId.value))
+  const hasFailed = ref(false)
+  let latestLoad = 0
+
+  const list = usePagedList<SafeBoxFile, { folder_id: string; keyword?: string }>({
+    fullPage: PAGE_SIZE,
+    query: () =>
+      gate.isOpen.value && folder.value
+        ? { folder_id: folderId.value, keyword: keyword().trim() || undefined }
+        : undefined,
+    async fetch({ cursor, query, signal }) {
+      const request = { ...query, cursor, limit: PAGE_SIZE }
+      const [, page] = await fetchSafeBoxFiles(request, { signal, isShowToast: false })
+      return page && { items: page.files, next: page.cursor }
+    },
+  })
+
+  /** A folder that is gone gives way to the first one. */
+  async function loadFolders(): Promise<void> {
+    if (!gate.isOpen.value) return
+    const load = ++latestLoad
+    const [, fresh] = await fetchFolders({ isShowToast: false })
+    if (load !== latestLoad) return
+    hasFailed.value = !fresh
+    if (!fresh) return
+    folders.value = fresh
+    if (!folder.value) folderId.value = fresh[0]?.id ?? ''
+  }
+
+  async function refresh(): Promise<void> {
+    await loadFolders()
+    if (gate.isOpen.value) await list.renew({ replacesAll: true })
+  }
+  watch(gate.isOpen, (isOpen) => isOpen && void refresh(), { immediate: true })
+  watch([folderId, () => keyword().trim()], () => gate.isOpen.value && void list.renew())
+
+  bus.on('vault-refresh', ({ action, targetId }) => {
+    if (action === 'delete') list.change((items) => items.filter(({ id }) => id !== targetId))
+    else if (gate.isOpen.value) void list.renew({ replacesAll: true })
+  })
+
+  return { gate, list, folders, folderId, folder, hasFailed, loadFolders, refresh }
+}

@@ -1,0 +1,175 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { bus } from '@/kit/bus'
+import { logger } from '@/kit/log'
+import { getMediaFileName, isStored, type UploadMediaItem } from '@/utils/upload-media-item'
+import { toSafeBoxAttachment, toSafeBoxMedia } from '@/utils/vault/attachments'
+import { addAttachment } from '@/utils/vault/calls'
+import { useUploadTaskStore } from './native-upload-engine-store'
+import { useUserStore } from './user'
+
+/** A file that was chosen for a vault item and isn't attached to it yet. */
+export interface SafeBoxAttachmentDraft {
+  /** Of the upload; also the id of `item`. */
+  taskId: string
+  userId: string
+  item: UploadMediaItem
+  /** The editor in which it was chosen. */
+  scopeKey: string
+  /** The vault item; '' until that is saved for the first time. */
+  safeBoxFileId: string
+  safeBoxFileTitle: string
+  /** The address of the stored file; '' until it is uploaded. */
+  remoteUrl: string
+  /** Why it could not be attached. */
+  errorMessage: string
+  /** The user doesn't want to see its failure any more. */
+  isDismissed: boolean
+}
+
+/** A file that was not uploaded or not attached. */
+export interface SafeBoxFailedFile {
+  taskId: string
+  safeBoxFileId: string
+  safeBoxFileTitle: string
+  fileName: string
+  errorMessage: string
+}
+
+declare module '@/kit/bus' {
+  interface BusEvents {
+    /** The service has attached a file to a vault item. */
+    'vault-attachment-saved': { safeBoxFileId: string; taskId: string }
+  }
+}
+
+const NOT_FOUND = 404
+const log = logger('[safe-box-attachment-draft]')
+
+/**
+ * Attaches uploaded files to their vault items as soon as both exist. Drafts outlive the page and the process; one ends
+ * when its file is attached or removed. The service ignores a file that is already attached, so trying again is safe.
+ */
+export const useSafeBoxAttachmentDraftStore = defineStore(
+  'safeBoxAttachmentDraft',
+  () => {
+    const user = useUserStore()
+    const uploads = useUploadTaskStore()
+    const drafts = ref<Record<string, SafeBoxAttachmentDraft>>({})
+    /** Another user's drafts wait until he signs in again. */
+    const ownDrafts = computed(() =>
+      Object.values(drafts.value).filter(({ userId }) => userId === user.userInfo?.id),
+    )
+    let attaching: Promise<void> | undefined
+
+    function addDrafts(
+      items: UploadMediaItem[],
+      target: Pick<SafeBoxAttachmentDraft, 'scopeKey' | 'safeBoxFileId' | 'safeBoxFileTitle'>,
+    ): void {
+      const userId = user.userInfo?.id ?? ''
+      const fresh = { userId, remoteUrl: '', errorMessage: '', isDismissed: false }
+      for (const item of items) {
+        if (isStored(item)) continue
+        drafts.value[item.id] = { taskId: item.id, item, ...fresh, ...drafts.value[item.id], ...target }
+      }
+    }
+
+    /** The editor's new vault item has an id now. */
+    function bindDraftsToSafeBoxFile(
+      scopeKey: string,
+      safeBoxFileId: string,
+      safeBoxFileTitle: string,
+    ): void {
+      for (const draft of ownDrafts.value) {
+        if (draft.scopeKey === scopeKey) Object.assign(draft, { safeBoxFileId, safeBoxFileTitle })
+      }
+      void attachAll()
+    }
+
+    const draftsOf = (safeBoxFileId: string) =>
+      ownDrafts.value.filter((draft) => safeBoxFileId !== '' && draft.safeBoxFileId === safeBoxFileId)
+
+    /** Forgets files that nobody wants any more, and ends their uploads. */
+    async function removeDrafts(taskIds: string[]): Promise<void> {
+      for (const taskId of taskIds) delete drafts.value[taskId]
+      await uploads.disposeUploadTasks(taskIds, { cleanupSource: true })
+    }
+
+    /** Takes over the addresses of uploads that have ended, also in an earlier run. */
+    function noteUploads(): void {
+      for (const draft of ownDrafts.value) draft.remoteUrl ||= uploads.getTask(draft.taskId)?.url ?? ''
+    }
+
+    /** Attaches one after the other all files that are ready, also those that have failed before. */
+    async function attachAll(): Promise<void> {
+      noteUploads()
+      const isReady = ({ remoteUrl, safeBoxFileId }: SafeBoxAttachmentDraft) => remoteUrl && safeBoxFileId
+      const tried = new Set<string>()
+      await attaching
+      attaching ??= (async () => {
+        for (;;) {
+          const next = ownDrafts.value.find((draft) => isReady(draft) && !tried.has(draft.taskId))
+          if (!next) break
+          tried.add(next.taskId)
+          await attach(next)
+        }
+      })().finally(() => (attaching = undefined))
+      await attaching
+    }
+
+    async function attach({ taskId, item, remoteUrl, safeBoxFileId }: SafeBoxAttachmentDraft): Promise<void> {
+      const entry =
+        item.type === 'file'
+          ? { file: toSafeBoxAttachment(item, remoteUrl) }
+          : { media: await toSafeBoxMedia(item, remoteUrl) }
+      const [error] = await addAttachment(safeBoxFileId, entry)
+      const draft = drafts.value[taskId]
+      if (error && error.code !== NOT_FOUND) {
+        log.warn('not attached:', taskId, error.code)
+        if (draft) draft.errorMessage = error.message || '附件保存失败'
+        return
+      }
+      // Attached, or the vault item was deleted.
+      await removeDrafts([taskId])
+      if (!error) bus.emit('vault-attachment-saved', { safeBoxFileId, taskId })
+    }
+
+    const failedFiles = computed((): SafeBoxFailedFile[] =>
+      ownDrafts.value.flatMap(({ taskId, item, isDismissed, errorMessage, remoteUrl, ...draft }) => {
+        const task = uploads.getTask(taskId)
+        const hasFailed = !remoteUrl && (!task || task.state === 'error' || task.state === 'cancelled')
+        if (isDismissed || !(errorMessage || hasFailed)) return []
+        return {
+          taskId,
+          safeBoxFileId: draft.safeBoxFileId,
+          safeBoxFileTitle: draft.safeBoxFileTitle || '未命名',
+          fileName: getMediaFileName(item),
+          errorMessage: errorMessage || task?.errorMessage || '上传失败',
+        }
+      }),
+    )
+
+    function dismissFailedFiles(taskIds: string[]): void {
+      for (const taskId of taskIds) if (drafts.value[taskId]) drafts.value[taskId].isDismissed = true
+    }
+
+    bus.on('tos-upload-task-terminal', ({ taskId }) => {
+      const draft = drafts.value[taskId]
+      if (!draft) return
+      draft.isDismissed = false
+      void attachAll()
+    })
+
+    return {
+      drafts,
+      addDrafts,
+      bindDraftsToSafeBoxFile,
+      draftsOf,
+      removeDrafts,
+      attachAll,
+      failedFiles,
+      dismissFailedFiles,
+    }
+  },
+  { persist: { pick: ['drafts'] } },
+)
