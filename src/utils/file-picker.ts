@@ -1,6 +1,12 @@
+import { android } from '@/kit/android'
 import { askPlugin } from '@/kit/ask-plugin'
 import { randomBytes } from '@/kit/crypto'
+import { files } from '@/kit/files'
+import { logger } from '@/kit/log'
 import { plugin } from '@/kit/plugins'
+import { platform } from '@/kit/system'
+import { safeDecode } from './safe-decode'
+import { toastHelper } from './toast'
 import { normalizeAppDisplayPath, type UploadMediaItem } from './upload-media-item'
 
 interface PickedFile {
@@ -23,6 +29,30 @@ declare module '@/kit/plugins' {
   }
 }
 
+const FOLDER = '_doc/picked'
+const log = logger('[file-picker]')
+
+/** Characters that aren't allowed in names of files. */
+const cleanName = (name: string) => name.replace(/[\\/:*?"<>|]/g, '_').trim() || 'unknown_file'
+
+/** The app may lose its access to the document at any time, so it gets a copy. */
+async function copyDocument(uri: string): Promise<PickedFile> {
+  const [row] = await android.query(uri).catch(() => [])
+  const name = cleanName(String(row?._display_name || safeDecode(uri.split('/').at(-1)!)))
+  const content = await new Response(await android.openInputStream(uri)).blob()
+  return { path: await files.add(FOLDER, new File([content], name)), name, size: content.size }
+}
+
+async function pickOnAndroid(): Promise<PickedFile[]> {
+  const copies = await Promise.allSettled((await android.openDocuments()).map(copyDocument))
+  const failed = copies.filter(({ status }) => status === 'rejected')
+  if (failed.length) {
+    log.error('not copied:', failed.length)
+    toastHelper.showToast({ title: '文件读取失败' })
+  }
+  return copies.flatMap((copy) => (copy.status === 'fulfilled' ? copy.value : []))
+}
+
 function parse(text: string): unknown {
   try {
     return JSON.parse(text)
@@ -31,25 +61,19 @@ function parse(text: string): unknown {
   }
 }
 
-async function choose(count: number): Promise<PickedFile[]> {
+async function pickOnIos(count: number): Promise<PickedFile[]> {
   if (plugin('Uni-FilePicker')) {
-    const options = { types: ['public.item'], allowMultiple: count > 1 }
+    const options = { types: ['public.item'], allowMultiple: true }
     return (await askPlugin('Uni-FilePicker', 'pickFiles', [options], Infinity))?.files ?? []
   }
   const answer = await askPlugin('picture-selector', 'openFiles', [count, 'prompt'], Infinity)
-  const files = typeof answer === 'string' ? parse(answer) : answer
-  return Array.isArray(files) ? (files as PickedFile[]) : []
+  const picked = typeof answer === 'string' ? parse(answer) : answer
+  return Array.isArray(picked) ? (picked as PickedFile[]) : []
 }
 
-/** Characters that aren't allowed in names of files. */
-const cleanName = (name: string) => name.replace(/[\\/:*?"<>|]/g, '_').trim() || 'unknown_file'
-
-/**
- * Lets the user choose files of any kind. They may be more than `count`: some phones have no limit. The list is empty
- * after a cancel.
- */
+/** Lets the user choose files of any kind: any number of them. The list is empty after a cancel. */
 export async function pickLocalFiles(count: number): Promise<UploadMediaItem[]> {
-  const picked = await choose(count)
+  const picked = await (platform() === 'android' ? pickOnAndroid() : pickOnIos(count))
   return picked.flatMap(({ path, tempFilePath, name, mimeType, size }) => {
     const url = normalizeAppDisplayPath(path || tempFilePath)
     if (!url) return []

@@ -99,3 +99,12 @@ export const toUserInfo = ({ user, profile, ip_location, inherit_relations }: Us
   ip_location,
   inherit_relations,
 })
+
+/** Returns whether the service has saved it. */
+export async function saveHometown(
+  place: Pick<ProfileLocation, 'province' | 'city' | 'district'>,
+): Promise<boolean> {
+  const location = { country: '', street: '', ...place }
+  const [error] = await call('user/location/update', { location }, { isShowToast: true })
+  return !error
+}

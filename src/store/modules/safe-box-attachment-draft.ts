@@ -3,7 +3,12 @@ import { computed, ref } from 'vue'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
 import { getMediaFileName, isStored, type UploadMediaItem } from '@/utils/upload-media-item'
-import { toSafeBoxAttachment, toSafeBoxMedia } from '@/utils/vault/attachments'
+import {
+  attachmentsOf,
+  toSafeBoxAttachment,
+  toSafeBoxMedia,
+  type VaultAttachment,
+} from '@/utils/vault/attachments'
 import { addAttachment } from '@/utils/vault/calls'
 import { useUploadTaskStore } from './native-upload-engine-store'
 import { useUserStore } from './user'
@@ -23,6 +28,8 @@ export interface SafeBoxAttachmentDraft {
   remoteUrl: string
   /** Why it could not be attached. */
   errorMessage: string
+  /** The run of the app in which it was chosen. */
+  run: string
   /** The user doesn't want to see its failure any more. */
   isDismissed: boolean
 }
@@ -39,7 +46,7 @@ export interface SafeBoxFailedFile {
 declare module '@/kit/bus' {
   interface BusEvents {
     /** The service has attached a file to a vault item. */
-    'vault-attachment-saved': { safeBoxFileId: string; taskId: string }
+    'vault-attachment-saved': { safeBoxFileId: string; taskId: string; attachment: VaultAttachment }
   }
 }
 
@@ -60,6 +67,7 @@ export const useSafeBoxAttachmentDraftStore = defineStore(
     const ownDrafts = computed(() =>
       Object.values(drafts.value).filter(({ userId }) => userId === user.userInfo?.id),
     )
+    const run = crypto.randomUUID()
     let attaching: Promise<void> | undefined
 
     function addDrafts(
@@ -67,7 +75,7 @@ export const useSafeBoxAttachmentDraftStore = defineStore(
       target: Pick<SafeBoxAttachmentDraft, 'scopeKey' | 'safeBoxFileId' | 'safeBoxFileTitle'>,
     ): void {
       const userId = user.userInfo?.id ?? ''
-      const fresh = { userId, remoteUrl: '', errorMessage: '', isDismissed: false }
+      const fresh = { run, userId, remoteUrl: '', errorMessage: '', isDismissed: false }
       for (const item of items) {
         if (isStored(item)) continue
         drafts.value[item.id] = { taskId: item.id, item, ...fresh, ...drafts.value[item.id], ...target }
@@ -95,6 +103,12 @@ export const useSafeBoxAttachmentDraftStore = defineStore(
       await uploads.disposeUploadTasks(taskIds, { cleanupSource: true })
     }
 
+    /** Files for an item that was never saved: its editor ended with the former run. */
+    function removeOrphans(): void {
+      const orphans = ownDrafts.value.filter((draft) => !draft.safeBoxFileId && draft.run !== run)
+      if (orphans.length) void removeDrafts(orphans.map(({ taskId }) => taskId))
+    }
+
     /** Takes over the addresses of uploads that have ended, also in an earlier run. */
     function noteUploads(): void {
       for (const draft of ownDrafts.value) draft.remoteUrl ||= uploads.getTask(draft.taskId)?.url ?? ''
@@ -102,6 +116,7 @@ export const useSafeBoxAttachmentDraftStore = defineStore(
 
     /** Attaches one after the other all files that are ready, also those that have failed before. */
     async function attachAll(): Promise<void> {
+      removeOrphans()
       noteUploads()
       const isReady = ({ remoteUrl, safeBoxFileId }: SafeBoxAttachmentDraft) => remoteUrl && safeBoxFileId
       const tried = new Set<string>()
@@ -122,7 +137,7 @@ export const useSafeBoxAttachmentDraftStore = defineStore(
         item.type === 'file'
           ? { file: toSafeBoxAttachment(item, remoteUrl) }
           : { media: await toSafeBoxMedia(item, remoteUrl) }
-      const [error] = await addAttachment(safeBoxFileId, entry)
+      const [error, saved] = await addAttachment(safeBoxFileId, entry)
       const draft = drafts.value[taskId]
       if (error && error.code !== NOT_FOUND) {
         log.warn('not attached:', taskId, error.code)
@@ -131,7 +146,8 @@ export const useSafeBoxAttachmentDraftStore = defineStore(
       }
       // Attached, or the vault item was deleted.
       await removeDrafts([taskId])
-      if (!error) bus.emit('vault-attachment-saved', { safeBoxFileId, taskId })
+      const attachment = (saved && attachmentsOf(saved)[0]) ?? item
+      if (!error) bus.emit('vault-attachment-saved', { safeBoxFileId, taskId, attachment })
     }
 
     const failedFiles = computed((): SafeBoxFailedFile[] =>

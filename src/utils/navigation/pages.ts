@@ -26,7 +26,7 @@ export interface PageQueries {
   'pages/user/profile/index': never
   'pages/user/profile/education-edit': never
   'pages/user/profile/school-search': never
-  'pages/user/region-picker/index': never
+  'pages/user/region-picker/index': 'currentRegion' | 'title' | 'placeholder' | 'eventName' | 'submitMode'
   'pages/user/relations/index': 'type'
   'pages/user/settings/security': never
   'pages/user/settings/notification': never

@@ -1,6 +1,7 @@
 import { MEDIA_TYPE, type SafeBoxAttachment, type SafeBoxMedia } from '@contract/vault'
 import { imageInfo, videoInfo } from '@/kit/media'
 import { getMediaFileName, type UploadMediaItem } from '../upload-media-item'
+import type { SafeBoxFile } from './records'
 
 /** "jpg" for "photo.JPG"; '' for names without an ending. */
 export const getFileExtension = (name: string): string =>
@@ -47,3 +48,28 @@ export function formatFileSize(bytes: number): string {
   const unit = Math.min(UNITS.length - 1, Math.floor(Math.log2(bytes) / 10))
   return `${unit ? (bytes / 1024 ** unit).toFixed(1) : bytes} ${UNITS[unit]}`
 }
+
+/** A photo, video or file of a vault item: stored, or still on its way. */
+export interface VaultAttachment extends UploadMediaItem {
+  /** Of a video, in seconds. */
+  duration?: number
+  /** In seconds since 1970. */
+  createdAt?: number
+}
+
+/** The address without its signature, which changes with every answer. */
+export const plainAddress = (url: string): string => url.split('?')[0]!
+
+/** The stored photos, videos and files of an item. Their ids are their plain addresses. */
+export const attachmentsOf = ({ medias, files }: SafeBoxFile): VaultAttachment[] => [
+  ...medias.map(({ type, url, cover_thumbnail_url, cover_url, size, duration }) => ({
+    id: plainAddress(url),
+    type: type === MEDIA_TYPE.VIDEO ? ('video' as const) : ('image' as const),
+    ...{ url, size, duration, thumbUrl: cover_thumbnail_url || cover_url },
+  })),
+  ...files.map(({ url, name, size, created_at }) => ({
+    id: plainAddress(url),
+    type: 'file' as const,
+    ...{ url, name, size, createdAt: created_at },
+  })),
+]

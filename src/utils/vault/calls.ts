@@ -64,11 +64,20 @@ export const saveSafeBoxFile = (file: Wire.SafeBoxFileSaveRequest) =>
 /** For the user's own vault, even while he reads as an heir. */
 const OWN_VAULT = { header: { 'Inherit-Token': '' } }
 
-/** Works while the vault is closed, because uploads end then too. */
+/**
+ * Works while the vault is closed, because uploads end then too. Returns an item with the new attachment alone, whose
+ * address opens it.
+ */
 export const addAttachment = (
   id: string,
   attachment: { media: Wire.SafeBoxMedia } | { file: Wire.SafeBoxAttachment },
-) => call('safe_box/file/attachment/add', { id, ...attachment }, { isShowToast: false, ...OWN_VAULT })
+) =>
+  call(
+    'safe_box/file/attachment/add',
+    { id, ...attachment },
+    { isShowToast: false, ...OWN_VAULT },
+    ({ media, file }) => readSafeBoxFile({ medias: media && [media], files: file && [file] }),
+  )
 
 export const moveSafeBoxFile = (id: string, folder_id: string) =>
   call('safe_box/file/folder/update', { id, folder_id }, { isShowToast: true })

@@ -1,0 +1,49 @@
+import type { MapDistrictsAnswer } from '@contract/places'
+import { request } from '@/kit/http'
+import { setting } from '@/kit/settings'
+import { text } from '../answers'
+
+export interface Region {
+  /** '' for a region that is known by its name only. */
+  code: string
+  name: string
+}
+
+export const COUNTRY: Region = { code: '', name: '中国' }
+
+/** The districts of a region; undefined after an error. */
+export async function fetchDistricts({ code, name }: Region): Promise<Region[] | undefined> {
+  const query = new URLSearchParams({
+    key: setting('MAP_KEY'),
+    keywords: code || name,
+    subdistrict: '1',
+    extensions: 'base',
+  })
+  const url = `${setting('MAP_URL', 'https://restapi.amap.com')}/v3/config/district?${query}`
+  const answer = await request({ url }).answer.then(
+    ({ data }) => data as MapDistrictsAnswer,
+    () => undefined,
+  )
+  if (answer?.status !== '1') return undefined
+  const listed = (answer.districts?.[0]?.districts ?? []).map(({ adcode, name }) => ({
+    code: text(adcode).trim(),
+    name: text(name).trim(),
+  }))
+  const districts = listed.filter(({ code, name }) => code && name)
+  return districts.length ? districts : (await import('./taiwan')).districtsOfTaiwan(code)
+}
+
+const MUNICIPALITIES = ['北京市', '上海市', '天津市', '重庆市']
+const PARTS = /^(.+?(?:省|自治区|特别行政区|行政区|市))(.+?(?:县|市|区|盟|自治州))(.+)$/
+
+/** The names in a stored region: "广东省-深圳市-南山区", or without the dashes. */
+export function splitRegion(region: string): string[] {
+  const bare = region.replace(/[\s－—]/g, '')
+  const parts = bare.split('-').filter(Boolean)
+  if (parts.length > 1) return parts.slice(0, 3)
+  const municipality = MUNICIPALITIES.find((name) => bare.startsWith(name))
+  if (!municipality) return PARTS.exec(bare)?.slice(1) ?? parts
+  const rest = bare.slice(municipality.length).replace(municipality, '')
+  const kind = ['市辖区', '县'].find((name) => rest.startsWith(name)) ?? '市辖区'
+  return [municipality, kind, rest.replace(kind, '')].filter(Boolean)
+}

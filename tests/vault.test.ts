@@ -1,0 +1,98 @@
+import type { Page } from 'playwright-core'
+import sharp from 'sharp'
+import { afterAll, expect, test } from 'vitest'
+import { BIOMETRICS_PASS, onPage, signIn, startWorld } from './world'
+
+const OWNER = '13800000001'
+const PASSWORD = '135790'
+
+const world = await startWorld()
+afterAll(world.end)
+
+const vault = (phone: Page) => onPage(phone, 'pages/vault/index')
+const editor = (phone: Page) => onPage(phone, 'pages/vault/edit/index')
+const detail = (phone: Page) => onPage(phone, 'pages/vault/detail/index')
+
+async function openVault(phone: Page, password = PASSWORD): Promise<void> {
+  await phone.getByRole('button', { name: '我的', exact: true }).click()
+  await phone.getByText('去存储').click()
+  await typePassword(phone, password)
+}
+
+async function typePassword(phone: Page, password: string): Promise<void> {
+  await phone.getByLabel('六位数字密码').last().fill(password)
+}
+
+/** Noise doesn't get smaller as JPEG, so its upload takes a while. */
+async function photo(name: string, width: number) {
+  const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const
+  const picture = sharp({ create: { width, height: width, channels: 3, background: '#fff', noise } })
+  return { name, mimeType: 'image/png', buffer: await picture.png().toBuffer() }
+}
+
+async function addPhotos(phone: Page, photos: Awaited<ReturnType<typeof photo>>[]): Promise<void> {
+  await editor(phone).getByText('图片/视频').click()
+  const chooser = phone.waitForEvent('filechooser')
+  await phone.getByText('从相册选择', { exact: true }).click()
+  await (await chooser).setFiles(photos)
+}
+
+test('a photo whose upload died with the phone is sent again and attached once', async () => {
+  await world.order('notify', { notifications: [] })
+  let phone = await world.openPhone(BIOMETRICS_PASS, 'owner')
+  await signIn(phone, OWNER)
+  await openVault(phone)
+  await vault(phone).getByLabel('添加').click()
+  await phone.getByText('文本内容').click()
+  await phone.getByRole('button', { name: '取消' }).click()
+  await editor(phone).getByPlaceholder('标题').fill('租房')
+  await addPhotos(phone, [await photo('a.png', 200), await photo('b.png', 200)])
+  await expect.poll(() => editor(phone).locator('.tile').count()).toBe(2)
+  await expect.poll(() => editor(phone).locator('.tile .mask').count()).toBe(0)
+  await editor(phone).getByText('保存', { exact: true }).click()
+  await editor(phone).waitFor({ state: 'detached' })
+
+  await vault(phone).getByText('租房', { exact: true }).click()
+  await detail(phone).getByLabel('编辑').click()
+  await expect.poll(() => editor(phone).locator('.tile').count()).toBe(2)
+  const network = await phone.context().newCDPSession(phone)
+  const slow = { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: 200_000 }
+  await network.send('Network.emulateNetworkConditions', slow)
+  await addPhotos(phone, [await photo('c.png', 1500)])
+  await editor(phone)
+    .getByText(/上传 \d+%/)
+    .waitFor()
+  await editor(phone).getByText('保存', { exact: true }).click()
+  await phone.getByText('媒体上传中').waitFor()
+  const kill = await world.prepareKill(phone)
+  await kill()
+
+  phone = await world.openPhone(BIOMETRICS_PASS, 'owner')
+  await openVault(phone)
+  await phone.getByText('[租房] 有文件上传失败').click()
+  await editor(phone).getByText('重新上传').click()
+  await expect.poll(() => editor(phone).locator('.tile .mask').count()).toBe(0)
+  await editor(phone).getByText('保存', { exact: true }).click()
+  await editor(phone).waitFor({ state: 'detached' })
+
+  const { vaultItems } = world.backend.state
+  expect(vaultItems.filter(({ title }) => title === '租房').map(({ medias }) => medias.length)).toEqual([3])
+})
+
+test('without a proof nothing of the vault can be read, and nothing typed is lost', async () => {
+  const phone = await world.openPhone(BIOMETRICS_PASS, 'second')
+  await signIn(phone, OWNER)
+  await openVault(phone)
+  await vault(phone).getByText('家里的无线网').click()
+  await detail(phone).getByText('chidian-haode-77').waitFor()
+  await detail(phone).getByLabel('编辑').click()
+  await editor(phone).getByPlaceholder('标题').fill('新的无线网')
+
+  // The service ends the token: the next call finds out.
+  await world.order('session', { phone: OWNER, do: 'vault_expire' })
+  await editor(phone).getByText('保存', { exact: true }).click()
+  await phone.getByLabel('六位数字密码').last().waitFor()
+  expect(await phone.locator('body').textContent()).not.toMatch(/chidian|无线网/)
+  await typePassword(phone, PASSWORD)
+  await expect.poll(() => editor(phone).getByPlaceholder('标题').inputValue()).toBe('新的无线网')
+})
