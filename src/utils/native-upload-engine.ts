@@ -156,13 +156,14 @@ export async function startTasks(request: StartRequest): Promise<void> {
 /** Stops and deletes tasks. `cleanupSource` also deletes the app's own copies of their files. */
 export async function disposeTaskArtifacts(request: DisposeRequest): Promise<void> {
   try {
-    await ask('disposeTaskArtifacts', request, '原生上传引擎统一处置能力不可用')
+    const answer = await ask('disposeTaskArtifacts', request, '原生上传引擎统一处置能力不可用')
+    requireSuccess(answer, UPLOAD_ERROR.PluginUnavailable, '原生上传引擎统一处置能力不可用')
   } catch {
     await disposeOneByOne(request)
   }
 }
 
-/** For engines without `disposeTaskArtifacts`. */
+/** For engines that don't have `disposeTaskArtifacts`, or refuse it. */
 async function disposeOneByOne({ taskIds, cleanupSource }: DisposeRequest): Promise<void> {
   for (const taskId of taskIds) await ask('cancelTask', taskId, '原生上传引擎取消能力不可用')
   if (cleanupSource) await ask('cleanupSourceFiles', { taskIds }, '原生上传引擎源文件清理能力不可用')

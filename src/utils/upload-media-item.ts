@@ -15,6 +15,8 @@ export interface UploadMediaItem {
   mimeType?: string
   /** In bytes. */
   size?: number
+  /** For the vault: it never goes to the ordinary storage. */
+  isKms?: boolean
 }
 
 export const isStored = ({ url }: UploadMediaItem): boolean => /^https?:\/\//.test(url)
@@ -46,5 +48,6 @@ export function toNativeUploadMediaItem(task: NativeTaskSnapshot): UploadMediaIt
     name: task.fileName,
     mimeType: task.mimeType,
     size: task.size,
+    isKms: task.isKms,
   }
 }

@@ -72,6 +72,12 @@ export function useSwipes(video: {
     target.value = changed.value = undefined
   }
 
+  /** For the next video. */
+  function reset(): void {
+    endSwipe()
+    volume.value = brightness.value = 1
+  }
+
   /** What the finger is changing; '' if nothing. */
   const hint = computed(() => {
     if (target.value !== undefined)
@@ -81,5 +87,5 @@ export function useSwipes(video: {
     return ''
   })
 
-  return { touch, volume, brightness, target, hint }
+  return { touch, volume, brightness, target, hint, endSwipe, reset }
 }

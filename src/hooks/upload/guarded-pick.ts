@@ -6,6 +6,8 @@ import { beginLongPickerGuard, endPickerGuard } from '@/store/modules/app-lock'
 export type PermissionRequest = Parameters<typeof ensurePermission>
 
 const REPORT_TIMEOUT = 1000
+/** A second picker would end the guard of the first. */
+let isPicking = false
 
 /** Whether the user left the phone's last picker for another app or the home screen. */
 async function consumeDidBackgroundDuringPicker(): Promise<boolean> {
@@ -17,13 +19,24 @@ async function consumeDidBackgroundDuringPicker(): Promise<boolean> {
 
 /**
  * Asks for the permissions and opens a picker. However long the user chooses, the app isn't locked afterwards, unless
- * the user left the picker for something else. Returns undefined if a permission is refused.
+ * the user left the picker for something else. Returns undefined if a permission is refused, or if another picker is
+ * open.
  */
 export async function guardedPick<T>(
   permissions: PermissionRequest[],
   pick: () => Promise<T>,
 ): Promise<T | undefined> {
-  for (const request of permissions) if (!(await ensurePermission(...request))) return undefined
+  if (isPicking) return undefined
+  isPicking = true
+  try {
+    for (const request of permissions) if (!(await ensurePermission(...request))) return undefined
+    return await pickUnderGuard(pick)
+  } finally {
+    isPicking = false
+  }
+}
+
+async function pickUnderGuard<T>(pick: () => Promise<T>): Promise<T> {
   try {
     return await beginLongPickerGuard(pick)
   } finally {

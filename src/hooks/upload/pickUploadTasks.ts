@@ -70,12 +70,14 @@ export async function pickUploadTasks(options: PickOptions): Promise<UploadMedia
     return { success: false } as PickTasksResult
   })
   if (!answer) return []
-  const { success, tasks, skippedBySize, warningMessage } = answer
-  if (!success || !tasks) return undefined
+  const { success, skippedBySize, warningMessage } = answer
+  if (!success || !answer.tasks) return undefined
+  // Nobody could start or remove a task without an id.
+  const tasks = answer.tasks.filter((task) => task?.taskId).map((task) => ({ ...task, isKms: request.isKms }))
 
   const notice = skippedBySize ? sizeLimitText(request.maxSize) : warningMessage
   if (notice) toastHelper.showToast({ title: notice, icon: 'none' })
-  uploads.registerNativeEngineTasks(tasks.map((task) => ({ ...task, isKms: request.isKms })))
+  uploads.registerNativeEngineTasks(tasks)
   if (!deferStart) void uploads.startUploadTasks(tasks.map(({ taskId }) => taskId))
   return tasks.map(toNativeUploadMediaItem)
 }

@@ -4,6 +4,7 @@ import { createApp, effectScope, nextTick, ref } from 'vue'
 import { controls } from '@/kit/controls'
 import { files } from '@/kit/files'
 import { createStores } from '@/store'
+import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
 import { service, startService, toasts } from '@/testing/pages'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
 import { useTosUploader } from './useTosUploader'
@@ -27,9 +28,9 @@ const callsOf = (method: string) =>
     .filter(({ name }) => name === `${ENGINE}.${method}`)
     .map(({ detail }) => JSON.parse((detail as [string])[0]) as object)
 
-const upload = (items: UploadMediaItem[]) => {
+const upload = (items: UploadMediaItem[], options = {}) => {
   const list = ref(items)
-  return { list, uploader: effectScope().run(() => useTosUploader(list))! }
+  return { list, uploader: effectScope().run(() => useTosUploader(list, options))! }
 }
 
 test('a new local file is uploaded once, a stored one not at all', async () => {
@@ -65,4 +66,18 @@ test('a file that is too large fails with a reason, and the others go on', async
   await expect.poll(toasts).toEqual(['文件不能超过500MB'])
   expect(uploader.getTask('large')).toMatchObject({ state: 'error', errorCode: 'FILE_TOO_LARGE' })
   expect(callsOf('startTasks')).toMatchObject([{ taskIds: ['small'] }])
+})
+
+test('a file of the vault never goes to the ordinary storage, whoever has forgotten to say so', async () => {
+  const file = (id: string) => ({ id, type: 'file' as const, url: `_doc/${id}.txt` })
+  const tasks = [{ taskId: 'will' }, { taskId: 'deed' }]
+  controls.set(`${ENGINE}.createTasksFromUris`, { answer: { success: true, tasks } })
+  upload([{ ...file('will'), isKms: true }])
+  await expect.poll(() => callsOf('startTasks')).toMatchObject([{ tasks: [{ taskId: 'will', isKms: true }] }])
+
+  controls.forget()
+  useUploadTaskStore().registerNativeEngineTasks([{ taskId: 'deed' }])
+  const { uploader } = upload([], { isKms: true })
+  await uploader.uploadItems([file('deed')])
+  expect(callsOf('startTasks')).toMatchObject([{ tasks: [{ taskId: 'deed', isKms: true }] }])
 })

@@ -27,6 +27,7 @@ export function useTosUploader(
   /** Also sends failed ones again. Leaves alone what is running or done. */
   async function uploadItems(list: UploadMediaItem[]): Promise<void> {
     const local = list.filter((item) => !isStored(item))
+    if (isKms) await moveToVault(local)
     const unknown = local.filter(({ id }) => !getTask(id))
     uploads.registerNativeEngineTasks(
       unknown.map((item) => ({
@@ -37,13 +38,19 @@ export function useTosUploader(
         size: item.size,
         previewUri: item.url,
         thumbPath: item.thumbUrl,
-        isKms,
+        isKms: isKms || item.isKms,
       })),
     )
     const ids = local.map(({ id }) => id)
     await uploads.startUploadTasks(ids)
     if (ids.some((id) => getTask(id)?.errorCode === UPLOAD_ERROR.FileTooLarge))
       toastHelper.showToast({ title: sizeLimitText(), icon: 'none' })
+  }
+
+  /** Files that were chosen for the ordinary storage begin anew. */
+  async function moveToVault(list: UploadMediaItem[]): Promise<void> {
+    const ordinary = list.map(({ id }) => id).filter((id) => getTask(id)?.isKms === false)
+    await disposeUploadTasks(ordinary)
   }
 
   const findStored = (id: string) => toValue(items).find((item) => item.id === id && isStored(item))

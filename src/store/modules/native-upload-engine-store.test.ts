@@ -157,3 +157,29 @@ test('a start without credential fails on the task, and the next tap sends it', 
   await quiet()
   expect(states()).toEqual(['photo error', 'photo success'])
 })
+
+test('a photo that the user removes while a group starts does not stop the others', async () => {
+  const start = `${ENGINE}.startTasks`
+  uploads.registerNativeEngineTasks([{ taskId: 'other', mediaType: 'image', fileName: 'b.png' }])
+  hold({ taskId: 'photo' }, { taskId: 'other' })
+  controls.set(start, { answer: { success: false, errorCode: 'INVALID_TASK_ID' }, delay: 500 })
+  const started = uploads.startUploadTasks(['photo', 'other'])
+  await vi.advanceTimersByTimeAsync(200)
+  controls.set(start, { answer: { success: true } })
+  await uploads.disposeUploadTasks(['photo'])
+  await vi.advanceTimersByTimeAsync(500)
+  expect(await started).toBeUndefined()
+  expect(uploads.getTask('other')!.state).toBe('waiting')
+})
+
+test('files of a pick that died with the phone leave the engine at the next start', async () => {
+  await nextTick()
+  start()
+  hold({ taskId: 'photo' }, { taskId: 'stray' })
+  controls.forget()
+  await uploads.syncTaskSnapshot()
+  const disposals = controls.records('call').filter(({ name }) => name === `${ENGINE}.disposeTaskArtifacts`)
+  expect(disposals.map(({ detail }) => JSON.parse((detail as [string])[0]) as object)).toMatchObject([
+    { taskIds: ['stray'], cleanupSource: true },
+  ])
+})

@@ -73,8 +73,9 @@ export const useUploadTaskStore = defineStore(
     /** Not saved, because it changes many times a second. */
     const progress = reactive(new Map<string, Measured>())
     /**
-     * At which step each task was registered or last started in this run; `Infinity` until the engine has accepted the
-     * start. Reports from earlier steps are about an earlier upload.
+     * Steps count what happens in this run. Here stands the step at which a task was registered or last started, or
+     * `Infinity` while the engine hasn't accepted the start. What the engine reported before that step is about an
+     * earlier upload of the same file.
      */
     const startSteps = new Map<string, number>()
     let lastStep = 0
@@ -82,6 +83,7 @@ export const useUploadTaskStore = defineStore(
     let stopListening: (() => void) | undefined
     let pollTimer: ReturnType<typeof setTimeout> | undefined
     let pollCount = 0
+    let isFirstSync = true
 
     const isOwn = ({ userId }: TaskRecord) => !userId || userId === user.userInfo?.id
     function ownTask(taskId: string): TaskRecord | undefined {
@@ -169,6 +171,8 @@ export const useUploadTaskStore = defineStore(
       const step = nextStep()
       const snapshot = await getTaskSnapshot().catch((error: EngineError) => log.warn(error.message))
       if (!snapshot) return
+      if (isFirstSync) disposeUnknown(snapshot)
+      isFirstSync = false
       for (const report of snapshot) follow(report, step)
       const running = new Set(snapshot.filter(({ state }) => isRunning(state)).map(({ taskId }) => taskId))
       for (const task of Object.values(tasks.value)) {
@@ -179,12 +183,29 @@ export const useUploadTaskStore = defineStore(
       deleteOldTasks()
     }
 
+    /** Left by a run that ended while the user was choosing files. */
+    function disposeUnknown(snapshot: NativeTaskSnapshot[]): void {
+      const unknown = snapshot.map(({ taskId }) => taskId).filter((taskId) => !tasks.value[taskId])
+      if (unknown.length) void disposeInEngine(unknown, true)
+    }
+
+    const disposeInEngine = (taskIds: string[], cleanupSource: boolean): Promise<void> =>
+      disposeTaskArtifacts({ taskIds, cancelActive: true, cleanupSource, removeRecord: true }).catch(
+        (error: EngineError) => log.warn(error.message),
+      )
+
     function deleteOldTasks(): void {
       const ended = Object.values(tasks.value).filter(({ state }) => hasEnded(state))
       if (ended.length <= MAX_ENDED_TASKS) return
       ended.sort((one, other) => other.updatedAt - one.updatedAt)
       const old = ended.filter(
         ({ updatedAt }, index) => index >= MAX_ENDED_TASKS || !happenedWithin(ENDED_TASK_LIFETIME, updatedAt),
+      )
+      if (!old.length) return
+      // A draft may still show the file.
+      void disposeInEngine(
+        old.map(({ taskId }) => taskId),
+        false,
       )
       for (const { taskId } of old) forget(taskId)
     }
@@ -235,9 +256,7 @@ export const useUploadTaskStore = defineStore(
           throw new EngineError(UPLOAD_ERROR.PluginUnavailable, '原生上传引擎不可用，请重新打包后重试')
         const credential = await credentials.ensureCredentialReadyForUpload(group[0]!.isKms)
         await createMissingTasks(waiting())
-        const ready = waiting()
-        if (!ready.length) return undefined
-        await startTasks(startRequest(ready, credential))
+        const ready = await startWaiting(waiting, credential)
         for (const { taskId } of ready) startSteps.set(taskId, nextStep())
         for (const task of ready) task.isAnnounced = false
         pollCount = 0
@@ -248,6 +267,26 @@ export const useUploadTaskStore = defineStore(
         log.warn('uploads not started:', code, message)
         for (const task of waiting()) fail(task, code, message)
         return new EngineError(code, message)
+      }
+    }
+
+    /**
+     * The engine refuses a whole group if one of its tasks is gone: the user may remove a photo at any moment. Then the
+     * others are started without it. Returns the started tasks.
+     */
+    async function startWaiting(
+      waiting: () => TaskRecord[],
+      credential: TosCredential,
+    ): Promise<TaskRecord[]> {
+      for (;;) {
+        const group = waiting()
+        if (!group.length) return group
+        try {
+          await startTasks(startRequest(group, credential))
+          return group
+        } catch (error) {
+          if (waiting().length === group.length) throw error
+        }
       }
     }
 
@@ -302,8 +341,7 @@ export const useUploadTaskStore = defineStore(
     async function disposeUploadTasks(taskIds: string[], { cleanupSource = false } = {}): Promise<void> {
       const own = taskIds.filter(ownTask)
       if (!own.length) return
-      const request = { taskIds: own, cancelActive: true, cleanupSource, removeRecord: true }
-      await disposeTaskArtifacts(request).catch((error: EngineError) => log.warn(error.message))
+      await disposeInEngine(own, cleanupSource)
       own.forEach(forget)
     }
 
