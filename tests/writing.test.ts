@@ -33,7 +33,7 @@ const tiles = (phone: Page) =>
     .locator('.tile img')
     .evaluateAll((pictures) => pictures.map((picture) => (picture as HTMLImageElement).src))
 
-test('photos and words outlive a dead phone as a draft, and are saved once', async () => {
+test('photos and words outlive a dead phone, and are saved once', async () => {
   await world.order('notify', { notifications: [] })
   let phone = await world.openPhone(BIOMETRICS_PASS)
   await signIn(phone, WRITER)
@@ -46,24 +46,25 @@ test('photos and words outlive a dead phone as a draft, and are saved once', asy
   await editor(phone).getByPlaceholder('正文').fill(TEXT)
   await expect.poll(async () => (await tiles(phone)).length).toBe(3)
 
-  await editor(phone).getByLabel('返回').click()
-  await phone.getByRole('button', { name: '保存', exact: true }).click()
-  await editor(phone).waitFor({ state: 'detached' })
-  await phone.context().close()
+  const reopen = async () => {
+    const kill = await world.prepareKill(phone)
+    await kill()
+    phone = await world.openPhone(BIOMETRICS_PASS)
+    await home(phone).waitFor()
+    await phone.waitForTimeout(1500)
+    await create(phone, '从相册选择')
+    await expect.poll(async () => (await tiles(phone)).length).toBe(3)
+    expect(await editor(phone).getByPlaceholder('正文').inputValue()).toBe(TEXT)
+  }
+  await phone.waitForTimeout(2000)
+  await reopen()
 
-  phone = await world.openPhone(BIOMETRICS_PASS)
-  await home(phone).waitFor()
-  await phone.waitForTimeout(1500)
-  await create(phone, '从相册选择')
-  await expect.poll(async () => (await tiles(phone)).length).toBe(3)
-  expect(await editor(phone).getByPlaceholder('正文').inputValue()).toBe(TEXT)
-
-  // The service has saved it, but its answer is lost: the next tap must not save it again.
+  // The service has saved it, but its answer is lost: nobody may save it again.
   await world.order('fault', { path: 'moment/save', times: 0, cut: 'after' })
   await done(phone)
   await phone.getByText('网络开小差了').waitFor()
   await world.order('clear', {})
-  await phone.waitForTimeout(1500)
+  await reopen()
   await done(phone)
   await editor(phone).waitFor({ state: 'detached' })
   await home(phone).getByText(TEXT).waitFor()

@@ -1,5 +1,5 @@
 import type { MomentSaveRequest, MomentsRequest } from '@contract/moments'
-import { flag, number, optional, record, text } from '../answers'
+import { flag, listOf, number, optional, record, text } from '../answers'
 import { call, type CallOptions, type RequestResult } from '../request'
 import { type Moment, readHomePage, readMoment, readMomentPage, readTags } from './records'
 
@@ -38,6 +38,10 @@ export const saveMomentTag = (name: string, id?: string) =>
   call('moment/tag/save', { id, name }, { isShowToast: true })
 
 export const deleteMomentTag = (id: string) => call('moment/tag/delete', { id }, { isShowToast: true })
+
+/** All own moments of a month: "2026-12". */
+export const fetchMomentsOfMonth = (date: string, options: CallOptions) =>
+  call('search/site/moments', { date }, options, ({ moments }) => listOf(readMoment)(moments))
 
 /** Returns the id of the saved moment. */
 export const saveMoment = (moment: MomentSaveRequest) =>

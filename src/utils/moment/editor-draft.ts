@@ -19,8 +19,17 @@ export interface MomentEditorDraft {
   selectedMedia: EditorMediaItem[]
   /** In seconds; missing if the user has not chosen a time. */
   momentTime?: number
+  /** Missing in drafts of older versions. */
+  unanswered?: SentMoment
   /** In ms. */
   updatedAt: number
+}
+
+/** A new moment that was sent, and nobody knows yet whether the service has it. */
+export interface SentMoment {
+  /** In seconds. */
+  momentTime: number
+  content: string
 }
 
 type DraftKey = 'MOMENT_EDITOR_DRAFT_PUBLIC' | 'MOMENT_EDITOR_DRAFT_PRIVATE'

@@ -1,13 +1,17 @@
-import { MOMENT_BIZ, type MomentSaveRequest, PSEUDO_TAG } from '@contract/moments'
+import { type MomentSaveRequest, PSEUDO_TAG } from '@contract/moments'
+import dayjs from 'dayjs'
 import { ref } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
 import * as keyboard from '@/kit/keyboard'
-import { fetchMoments, requestMomentDetail, saveMoment } from '@/utils/moment/calls'
+import { fetchMomentsOfMonth, requestMomentDetail, saveMoment } from '@/utils/moment/calls'
+import type { SentMoment } from '@/utils/moment/editor-draft'
+import type { Moment } from '@/utils/moment/records'
 import { navigateBackWithFallback } from '@/utils/navigation'
 import { toastHelper } from '@/utils/toast'
 import type { MomentForm } from './useMomentForm'
 import type { useMomentMedia } from './useMomentMedia'
+import type { useSafetyCopy } from './useSafetyCopy'
 
 declare module '@/kit/pages' {
   interface ChannelMessages {
@@ -23,28 +27,32 @@ const PSEUDO_TAGS: string[] = ['', ...Object.values(PSEUDO_TAG)]
 export function useMomentEditorSave(
   { form, isPublic, editedId, hasContent, loadState, loadMoment, clearDraft, opener }: MomentForm,
   { storedMedia, isAnyRunning }: ReturnType<typeof useMomentMedia>,
+  safetyCopy: ReturnType<typeof useSafetyCopy>,
 ) {
   const page = useThisPage()
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
-  /** A new moment whose save had no answer: the service may have it already. */
-  let unanswered: MomentSaveRequest | undefined
 
-  async function findUnanswered(): Promise<string | undefined> {
-    if (!unanswered) return undefined
-    const { moment_time, content } = unanswered
-    const request = { biz: MOMENT_BIZ.PERSONAL, limit: '20' }
-    const [, found] = await fetchMoments(request, { isShowToast: false })
-    return found?.moments.find((moment) => moment.moment_time === moment_time && moment.content === content)
-      ?.id
+  /** The id of the moment that a save without an answer has left; '' if there is none, undefined after an error. */
+  async function findUnanswered({ momentTime, content }: SentMoment): Promise<string | undefined> {
+    const month = dayjs.unix(momentTime).format('YYYY-MM')
+    const [, found] = await fetchMomentsOfMonth(month, { isShowToast: true })
+    if (!found) return undefined
+    const isSame = (moment: Moment) => moment.moment_time === momentTime && moment.content === content
+    return found.find(isSame)?.id ?? ''
   }
 
-  async function send(moment: MomentSaveRequest) {
-    const id = moment.id || (await findUnanswered())
-    const answer = await saveMoment({ ...moment, ...(id && { id }) })
-    const [error] = answer
-    unanswered = !id && error?.code === 0 ? moment : undefined
-    return answer
+  /** Returns the id, or undefined after an error. The note in the draft outlives the phone's battery. */
+  async function send(moment: MomentSaveRequest): Promise<string | undefined> {
+    const knownId = moment.id || (form.unanswered ? await findUnanswered(form.unanswered) : '')
+    if (knownId === undefined) return undefined
+    if (!knownId) {
+      form.unanswered = { momentTime: moment.moment_time, content: moment.content }
+      safetyCopy.write()
+    }
+    const [error, id] = await saveMoment({ ...moment, ...(knownId && { id: knownId }) })
+    if (error && error.code !== 0 && !knownId) form.unanswered = undefined
+    return error ? undefined : id
   }
 
   async function onSave(): Promise<void> {
@@ -58,7 +66,7 @@ export function useMomentEditorSave(
 
     isSaving.value = true
     const { title, content, isFeatured, locationInfo, momentTime, selectedTags, selectedTopics } = form
-    const answer = await page.waitFor(
+    const id = await page.waitFor(
       '保存中',
       send({
         ...(editedId.value && { id: editedId.value }),
@@ -76,11 +84,11 @@ export function useMomentEditorSave(
         moment_time: momentTime,
       }),
     )
-    const id = answer?.[1]
     if (!id) return void (isSaving.value = false)
 
     void tellFeeds(id)
     bus.emit('refreshStoryList')
+    safetyCopy.end()
     clearDraft()
     toastHelper.showToast({ title: '保存成功', icon: 'success', duration: 500 })
     opener.emit('REFRESH_DATA')

@@ -11,6 +11,7 @@ import {
   type MomentEditorDraft,
   readMomentEditorDraft,
   removeMomentEditorDraft,
+  type SentMoment,
   writeMomentEditorDraft,
 } from '@/utils/moment/editor-draft'
 import type { Moment, MomentTag } from '@/utils/moment/records'
@@ -38,6 +39,7 @@ export function useMomentForm() {
     selectedTags: [] as MomentTag[],
     selectedTopics: [] as Topic[],
     selectedMedia: [] as EditorMediaItem[],
+    unanswered: undefined as SentMoment | undefined,
   })
   const isPublic = ref(false)
   /** The moment that is edited; `loadState` says whether it is there. */
@@ -53,6 +55,8 @@ export function useMomentForm() {
   let hasOpenerMedia = false
   /** Only a draft that this page has read or written may be removed by it. */
   let ownsDraft = false
+  /** A draft that was there before and that this page has never shown. */
+  let unseenDraft: MomentEditorDraft | undefined
 
   /** Changes of the order alone don't count. */
   const snapshot = computed(() =>
@@ -93,13 +97,17 @@ export function useMomentForm() {
     keepAsUnchanged()
   }
 
-  const userId = () => user.userInfo?.id ?? ''
+  /** The writer's, also when his session has ended. */
+  const userId = user.userInfo?.id ?? ''
 
   function loadDraft(isWanted: (draft: MomentEditorDraft) => boolean): void {
-    const draft = readMomentEditorDraft(isPublic.value, userId())
+    const draft = readMomentEditorDraft(isPublic.value, userId)
     if (!draft || !isWanted(draft)) return
     const { title, content, selectedTags, selectedTopics, locationInfo, isFeatured, selectedMedia } = draft
+    // Without its row the title would be lost.
+    if (title) isMediaFirst.value = false
     Object.assign(form, { title, content, selectedTags, selectedTopics, isFeatured, selectedMedia })
+    form.unanswered = draft.unanswered
     form.locationInfo = locationInfo ?? undefined
     if (draft.momentTime) chooseTime(draft.momentTime)
     ownsDraft = true
@@ -112,14 +120,13 @@ export function useMomentForm() {
 
   function saveDraft(selectedMedia: EditorMediaItem[]): void {
     const { momentTime, locationInfo, ...fields } = form
-    const known = ownsDraft ? undefined : readMomentEditorDraft(isPublic.value, userId())
-    // A text that this page has never shown must not be lost.
+    if (!ownsDraft) unseenDraft = readMomentEditorDraft(isPublic.value, userId)
     const join = (one = '', other: string) => [one, other].filter((text) => text.trim()).join('\n')
-    writeMomentEditorDraft(isPublic.value, userId(), {
+    writeMomentEditorDraft(isPublic.value, userId, {
       ...fields,
       selectedMedia,
-      title: join(known?.title, fields.title),
-      content: join(known?.content, fields.content),
+      title: join(unseenDraft?.title, fields.title),
+      content: join(unseenDraft?.content, fields.content),
       locationInfo: locationInfo ?? null,
       ...(hasChosenTime && { momentTime }),
       updatedAt: Date.now(),
@@ -127,13 +134,16 @@ export function useMomentForm() {
     ownsDraft = true
   }
 
+  /** The moment is saved or given up. An older draft that this page hasn't shown comes back. */
   function clearDraft(): void {
-    if (ownsDraft && !editedId.value) removeMomentEditorDraft(isPublic.value, userId())
+    if (!ownsDraft || editedId.value) return
+    if (unseenDraft) writeMomentEditorDraft(isPublic.value, userId, unseenDraft)
+    else removeMomentEditorDraft(isPublic.value, userId)
   }
 
   /** Uploads that a stored draft names must go on when the page closes. */
   function mediaInDraft(): Set<string> {
-    const draft = readMomentEditorDraft(isPublic.value, userId())
+    const draft = readMomentEditorDraft(isPublic.value, userId)
     return new Set(draft?.selectedMedia.map(({ id }) => id))
   }
 

@@ -10,7 +10,7 @@ import type { MomentForm } from './useMomentForm'
 const REMOVE_PAUSE = 400
 
 /** The photos of a moment, or its one video, each with its own upload. */
-export function useMomentMedia({ form, mediaInDraft }: MomentForm) {
+export function useMomentMedia({ form, mediaInDraft }: MomentForm, keepDraft: () => void) {
   const uploader = useTosUploader(() => form.selectedMedia)
   const { getRemoteUrl, getUploadStatus, getTask, uploadItems, disposeUploadTasks } = uploader
 
@@ -33,6 +33,8 @@ export function useMomentMedia({ form, mediaInDraft }: MomentForm) {
     if (performance.now() - removedAt < REMOVE_PAUSE) return
     removedAt = performance.now()
     form.selectedMedia = form.selectedMedia.filter((item) => item.id !== id)
+    // Before the file goes: a draft must not name what is gone.
+    keepDraft()
     void disposeUploadTasks([id], { cleanupSource: true })
   }
 

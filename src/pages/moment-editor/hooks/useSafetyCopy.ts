@@ -1,0 +1,34 @@
+import { useDebounceFn } from '@vueuse/core'
+import { onScopeDispose, watch } from 'vue'
+import { onAppHide } from '@/kit/app'
+import type { EditorMediaItem } from '@/utils/moment'
+import type { MomentForm } from './useMomentForm'
+
+/** The user has stopped typing for this long, in ms. */
+const TYPING_PAUSE = 1500
+
+/**
+ * Keeps a new moment as a draft while it is written: the phone can end the app at any time, and a session can end too.
+ * Must be called before `useMomentMedia`, which deletes what no draft names when the page closes.
+ */
+export function useSafetyCopy(moment: MomentForm, draftMedia: () => EditorMediaItem[]) {
+  let hasEnded = false
+
+  function write(): void {
+    if (!hasEnded && !moment.editedId.value) moment.saveDraft(draftMedia())
+  }
+
+  function keep(): void {
+    if (moment.isChanged()) write()
+  }
+
+  watch(() => moment.isChanged() && JSON.stringify(moment.form), useDebounceFn(keep, TYPING_PAUSE))
+  onScopeDispose(onAppHide(keep))
+  onScopeDispose(keep)
+
+  return {
+    write,
+    /** The moment is saved, or the user has decided about the draft. */
+    end: () => void (hasEnded = true),
+  }
+}
