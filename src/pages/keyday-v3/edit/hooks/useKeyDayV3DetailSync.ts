@@ -17,6 +17,8 @@ export function useKeyDayV3DetailSync(
   const page = useThisPage()
   /** A new key day is ready at once. */
   const loadState = ref<'loading' | 'failed' | 'ready'>('ready')
+  /** A text is on its way to the recognition. */
+  const isPublishingAi = ref(false)
   /** The service fills in the form. */
   const isAnalyzing = ref(false)
   /** The service's last question about the key day. */
@@ -63,9 +65,7 @@ export function useKeyDayV3DetailSync(
 
   async function loadForm(): Promise<void> {
     loadState.value = 'loading'
-    if ((await load()) !== undefined) return
-    loadState.value = 'failed'
-    toastHelper.showToast({ title: '获取详情失败' })
+    if ((await load()) === undefined) loadState.value = 'failed'
   }
 
   /** Shows another key day. */
@@ -90,7 +90,7 @@ export function useKeyDayV3DetailSync(
   }
 
   return {
-    ...{ loadState, isAnalyzing, aiAskPlaceholder },
+    ...{ loadState, isPublishingAi, isAnalyzing, aiAskPlaceholder },
     ...{ openKeyDay, loadForm, stopLoading, followRecognition },
   }
 }

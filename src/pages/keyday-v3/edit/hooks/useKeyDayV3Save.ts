@@ -1,9 +1,9 @@
-import { REMINDER_TYPE } from '@contract/key-days'
+import { type KeyDayUpdateRequest, REMINDER_TYPE } from '@contract/key-days'
 import { ref } from 'vue'
 import { ensurePermission } from '@/hooks/permission'
 import { useThisPage } from '@/hooks/useThisPage'
 import * as keyboard from '@/kit/keyboard'
-import { deleteKeyDay, updateKeyDay } from '@/utils/key-day/calls'
+import { deleteKeyDay, fetchKeyDayPage, updateKeyDay } from '@/utils/key-day/calls'
 import { navigateBackWithFallback } from '@/utils/navigation'
 import { toastHelper } from '@/utils/toast'
 import type { KeyDayImages } from './useKeyDayImages'
@@ -30,6 +30,8 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   const page = useThisPage()
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
+  /** A new key day whose save had no answer: the service may have it already. */
+  let unanswered: KeyDayUpdateRequest | undefined
 
   function leave(message: string): void {
     detail.stopLoading()
@@ -48,11 +50,22 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     return urls
   }
 
+  async function findUnanswered(cursor = ''): Promise<string> {
+    if (!unanswered) return ''
+    const { title, start_time, is_private } = unanswered
+    const query = { categoryId: '', isPrivate: is_private === 1 }
+    const [, answer] = await fetchKeyDayPage(query, cursor, { isShowToast: false })
+    const found = answer?.keyDays.find((one) => one.title === title && one.start_time === start_time)
+    return found?.id ?? (answer?.nextCursor ? findUnanswered(answer.nextCursor) : '')
+  }
+
   /** The others are told even if the user has left meanwhile. */
   async function send(urls: string[]): Promise<boolean> {
-    const { id } = form
-    const [error] = await updateKeyDay(buildUpdateRequest(urls), { isShowToast: true })
-    if (!error) events.emitRefresh({ id })
+    form.id ||= await findUnanswered()
+    const request = buildUpdateRequest(urls)
+    const [error] = await updateKeyDay(request, { isShowToast: true })
+    unanswered = !request.id && error?.code === 0 ? request : undefined
+    if (!error) events.emitRefresh({ id: request.id })
     return !error
   }
 
@@ -67,8 +80,12 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   async function onSave(): Promise<void> {
     if (isSaving.value) return
     keyboard.hide()
-    if (detail.loadState.value !== 'ready') return detail.loadForm()
-    if (detail.isAnalyzing.value) return toastHelper.showToast({ title: '智能分析中，请稍后保存' })
+    if (detail.loadState.value !== 'ready') {
+      toastHelper.showToast({ title: '获取详情失败' })
+      return detail.loadForm()
+    }
+    if (detail.isPublishingAi.value || detail.isAnalyzing.value)
+      return toastHelper.showToast({ title: '智能分析中，请稍后保存' })
     isSaving.value = true
     if (await save()) leave('保存成功')
     else isSaving.value = false

@@ -1,4 +1,3 @@
-import { ref } from 'vue'
 import * as keyboard from '@/kit/keyboard'
 import { publishKeyDay } from '@/utils/key-day/calls'
 import { toastHelper } from '@/utils/toast'
@@ -17,7 +16,7 @@ interface Inputs {
 /** Has the service fill in the form from a sentence. What it finds replaces what the user has typed. */
 export function useKeyDayV3SmartRecognize({ keyDay, images, detail, events }: Inputs) {
   const { form, categoryId, shouldShowRequiredHints } = keyDay
-  const isPublishingAi = ref(false)
+  const { isPublishingAi, isAnalyzing } = detail
 
   async function publish(text: string, urls: string[]): Promise<void> {
     const [error, answer] = await publishKeyDay(
@@ -41,7 +40,7 @@ export function useKeyDayV3SmartRecognize({ keyDay, images, detail, events }: In
   }
 
   async function onSmartRecognize(): Promise<void> {
-    if (isPublishingAi.value || detail.isAnalyzing.value) return
+    if (isPublishingAi.value || isAnalyzing.value) return
     keyboard.hide()
     shouldShowRequiredHints.value = true
     const urls = images.storedImages()
@@ -54,5 +53,5 @@ export function useKeyDayV3SmartRecognize({ keyDay, images, detail, events }: In
     isPublishingAi.value = false
   }
 
-  return { isPublishingAi, onSmartRecognize }
+  return { onSmartRecognize }
 }
