@@ -92,7 +92,6 @@ export function useKeyDayV3Form() {
     dayType: form.dayType,
     hasTime: isSchedule.value || form.type === KEY_DAY_TYPE.MOOD,
   })
-  const modalTitle = computed(() => (form.id ? '编辑重要日子' : '新增重要日子'))
   const titlePlaceholder = computed(() => {
     const name = isSchedule.value ? '日程' : isBirthday.value ? '生日' : '纪念日'
     return `请输入${name}名称`
@@ -203,7 +202,7 @@ export function useKeyDayV3Form() {
 
   return {
     ...{ form, categoryId, shouldShowRequiredHints, isSchedule, isWholeDay, hasReminder },
-    ...{ modalTitle, titlePlaceholder, dateDisplay, endDateDisplay, recurrentDisplay, remindDisplay },
+    ...{ titlePlaceholder, dateDisplay, endDateDisplay, recurrentDisplay, remindDisplay },
     ...{ remindPickerRange, remindPickerValue, updateReminderFormByPicker, toggleReminderType },
     ...{ selectType, preselectType, selectRecurrent, preselect, fillForm, buildUpdateRequest },
   }
