@@ -170,6 +170,10 @@ export async function ensurePermission(
   return false
 }
 
+/** Says which permission is missing and offers to open the settings. The app lock isn't informed. */
+export const offerAppSettings = (...request: Parameters<typeof askToOpenSettings>): void =>
+  void askToOpenSettings(...request).then((isConfirmed) => isConfirmed && openAppSettings())
+
 /** Like `ensurePermission`, but the app lock isn't informed and the dialog isn't awaited. */
 export async function ensurePermissionUnguarded(
   kind: PermissionKind,
@@ -177,6 +181,6 @@ export async function ensurePermissionUnguarded(
   content?: string,
 ): Promise<boolean> {
   if (await requestPermission(kind)) return true
-  void askToOpenSettings(kind, title, content).then((isConfirmed) => isConfirmed && openAppSettings())
+  offerAppSettings(kind, title, content)
   return false
 }

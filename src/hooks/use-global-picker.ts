@@ -57,21 +57,26 @@ function openNativePicker(options: PickerOptions, choose: (result: PickerResult)
  *   const { openGlobalPicker } = useGlobalPicker()
  *   const row = await openGlobalPicker({ title: '毕业时间', mode: 'selector', range: years })
  *
- * Returns undefined if the user cancels. Opened again, the earlier picker has no answer any more.
+ * Returns undefined if the user cancels, and for a second tap while the picker page is open or opening. The phone's own
+ * picker says nothing when it is cancelled: opened again, the earlier one has no answer any more.
  */
 export function useGlobalPicker() {
   let stopWaiting = () => {}
+  let isPageOpen = false
 
-  function openGlobalPicker(options: PickerOptions): Promise<PickerResult | undefined> {
+  async function openGlobalPicker(options: PickerOptions): Promise<PickerResult | undefined> {
+    if (isPageOpen) return undefined
     stopWaiting()
     return new Promise((resolve) => {
       const stopListening: (() => void)[] = []
       const end = (result?: PickerResult) => {
         stopListening.forEach((stop) => stop())
+        isPageOpen = false
         resolve(result)
       }
       stopWaiting = end
       if (openNativePicker(options, end)) return
+      isPageOpen = true
       storage.set('temp_picker_options', options)
       stopListening.push(
         bus.on('common-picker-confirm', end),

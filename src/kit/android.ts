@@ -1,4 +1,5 @@
 import { whileAppHidden } from './app'
+import { askPlugin } from './ask-plugin'
 import { controlled, controlledAsync, KitFailure } from './controls'
 import { openChooser } from './media/chooser'
 import { platform } from './system'
@@ -24,24 +25,28 @@ async function openDocuments(): Promise<string[]> {
   })
 }
 
-const notSupported = <A extends unknown[], R>(operation: string) =>
-  controlledAsync(`android.${operation}`, async (..._: A): Promise<R> => {
-    throw new KitFailure(`${operation}:fail not supported`)
-  })
+const isOfCalendar = (uri: string) => uri.startsWith('content://com.android.calendar/')
 
-/** Features that only Android has. Not supported yet: the calendar's rows. */
+/** Features that only Android has. */
 export const android = {
   isAvailable: controlled('android.isAvailable', () => platform() === 'android'),
   /** Any number of files of any kind, as content addresses; none after a cancel. */
   openDocuments: controlledAsync('android.openDocuments', openDocuments),
   /** A document has one row, with "_display_name" and "_size". */
   query: controlledAsync('android.query', async (uri: string): Promise<Row[]> => {
+    if (isOfCalendar(uri)) return (await askPlugin('calendar-provider', 'query', [uri])) ?? []
     const { name, size } = find(uri)
     return [{ _display_name: name, _size: size }]
   }),
   openInputStream: controlledAsync('android.openInputStream', async (uri: string) => find(uri).stream()),
-  /** Returns the address of the new row, which ends with its id. */
-  insert: notSupported<[uri: string, row: Row], string>('insert'),
-  /** Returns the number of deleted rows. */
-  delete: notSupported<[uri: string, id: string], number>('delete'),
+  /** Adds a row to the calendar. Returns its address, which ends with its id; '' if the phone refuses it. */
+  insert: controlledAsync(
+    'android.insert',
+    async (uri: string, row: Row) => (await askPlugin('calendar-provider', 'insert', [uri, row])) ?? '',
+  ),
+  /** Deletes a row of the calendar. Returns the number of deleted rows. */
+  delete: controlledAsync(
+    'android.delete',
+    async (uri: string, id: string) => (await askPlugin('calendar-provider', 'delete', [uri, id])) ?? 0,
+  ),
 }

@@ -54,7 +54,7 @@ function navigate<Answer>(
       let animatedPage: Page | undefined
       try {
         if (behaviour?.fails) throw new KitFailure(behaviour.fails)
-        if (code && latest !== callbacks) throw new KitFailure(`${name}:fail cancel`)
+        if (canBeCancelled && latest !== callbacks) throw new KitFailure(`${name}:fail cancel`)
         const result = await run()
         animatedPage = result.animatedPage
         runAndReport(() => callbacks.success?.(result.answer))
@@ -69,7 +69,8 @@ function navigate<Answer>(
     }
     const join = () => void (queue = queue.then(perform))
     const code = loadCode(openedUrl)
-    // A transparent page, such as a message, may open by itself.
+    // A transparent page, such as a message, may open by itself: it neither cancels nor is cancelled.
+    const canBeCancelled = code !== undefined && !isTransparent(openedUrl)
     if (!isTransparent(openedUrl)) latest = callbacks
     if (code) code.then(join, join)
     else join()

@@ -69,6 +69,7 @@ beforeAll(async () => {
     guarded: route(page('guarded', () => (usePopGesture().value = 'none'))),
     slow: { window: {}, load: () => slowCode },
     late: { window: {}, load: () => slowCode },
+    message: { window: { transparent: true }, load: async () => page('message') },
     stays: route(page('stays', () => onBackPress((source) => source === 'app'))),
   })
   document.body.innerHTML = '<div id="app"></div>'
@@ -260,6 +261,11 @@ test('while the code of a page loads the user can go back; tapped again, the pag
     [{ errMsg: 'navigateTo:fail cancel' }],
     [{ errMsg: 'navigateTo:fail cancel' }],
   ])
+})
+
+test('a transparent page opens at its first call, when its code still has to load', async () => {
+  await finished(navigateTo, '/message')
+  expect(pageList().map(({ route }) => route)).toEqual(['home', 'message'])
 })
 
 async function swipeFromEdge(

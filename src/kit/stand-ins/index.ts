@@ -2,6 +2,7 @@ import { standIn } from '../plugins'
 import { animation } from './animation'
 import { appInstaller } from './app-installer'
 import { biometricAuth } from './biometric-auth'
+import { calendarPlugin, calendarProvider } from './calendar'
 import { carrierLogin } from './carrier-login'
 import { confirmDialog } from './confirm-dialog'
 import { crashReports } from './crash-reports'
@@ -19,6 +20,8 @@ standIn('UniConfirmDialogModule', confirmDialog)
 if (__STAND_INS__) {
   standIn('app-installer', appInstaller)
   standIn('biometric-auth', biometricAuth)
+  standIn('calendar-provider', calendarProvider)
+  standIn('Uni-Calendar', calendarPlugin)
   standIn('Tencent-Login', carrierLogin)
   standIn('VarnelDeviceModule', deviceModule)
   standIn('Umeng-Push', push)

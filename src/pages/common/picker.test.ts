@@ -25,6 +25,8 @@ test('each opening of the picker has one answer', async () => {
     await expect.poll(currentRoute).toBe(HOME)
     await pause(850)
     void open(options).then(answered)
+    // A quick second tap, on another row.
+    expect(await open({ mode: 'time' })).toBeUndefined()
     await expect.poll(currentRoute).toBe(PICKER)
     await pause(400)
     how()

@@ -1,0 +1,97 @@
+import { KEY_DAY_AI_STATUS, TIME_DIRECTION } from '@contract/key-days'
+import { onScopeDispose, ref } from 'vue'
+import { useThisPage } from '@/hooks/useThisPage'
+import { fetchKeyDayInfo } from '@/utils/key-day/calls'
+import { normalizeKeyDayId } from '@/utils/key-day/records'
+import { toastHelper } from '@/utils/toast'
+import type { KeyDayForm } from './useKeyDayV3Form'
+import type { KeyDayRefreshEvents } from './useKeyDayV3RefreshEvents'
+
+const POLL_INTERVAL = 1500
+
+/** Loads the key day that is edited, and follows it while the service recognises it. */
+export function useKeyDayV3DetailSync(
+  { form, fillForm }: KeyDayForm,
+  { emitRefresh, onRefreshElsewhere, opener }: KeyDayRefreshEvents,
+) {
+  const page = useThisPage()
+  /** A new key day is ready at once. */
+  const loadState = ref<'loading' | 'failed' | 'ready'>('ready')
+  /** A text is on its way to the recognition. */
+  const isPublishingAi = ref(false)
+  /** The service fills in the form. */
+  const isAnalyzing = ref(false)
+  /** The service's last question about the key day. */
+  const aiAskPlaceholder = ref('')
+  let editedId = ''
+  let timeDirection: number | undefined
+  /** Raised by each request, and when its answer isn't wanted any more. */
+  let latest = 0
+  let nextPoll: ReturnType<typeof setTimeout> | undefined
+
+  function stopLoading(): void {
+    latest++
+    clearTimeout(nextPoll)
+  }
+  onScopeDispose(stopLoading)
+
+  /** Returns undefined if the request failed, false if its answer isn't wanted any more. */
+  async function load({ keepEdits = false } = {}): Promise<boolean | undefined> {
+    stopLoading()
+    const request = latest
+    const [, answer] = await fetchKeyDayInfo(editedId, timeDirection, { isShowToast: false })
+    if (request !== latest || !page.isOpen()) return false
+    if (!answer?.key_day) return undefined
+    fillForm(answer.key_day, { keepEdits })
+    aiAskPlaceholder.value = answer.ask
+    loadState.value = 'ready'
+    const { ai_status } = answer.key_day
+    const wasAnalyzing = isAnalyzing.value
+    isAnalyzing.value = ai_status === KEY_DAY_AI_STATUS.ANALYZING
+    if (isAnalyzing.value) pollLater()
+    else if (wasAnalyzing) {
+      emitRefresh()
+      if (ai_status === KEY_DAY_AI_STATUS.FAILED) toastHelper.showToast({ title: '识别失败' })
+    }
+    return true
+  }
+
+  const pollLater = () => void (nextPoll = setTimeout(pollKeyDayInfo, POLL_INTERVAL))
+
+  /** Goes on after a failure: the recognition does too. */
+  async function pollKeyDayInfo(): Promise<void> {
+    if ((await load()) === undefined) pollLater()
+  }
+
+  async function loadForm(): Promise<void> {
+    loadState.value = 'loading'
+    if ((await load()) === undefined) loadState.value = 'failed'
+  }
+
+  /** Shows another key day. */
+  function openKeyDay({ id, timeDirection: direction }: { id: string; timeDirection?: unknown }): void {
+    editedId = normalizeKeyDayId(id)
+    const known = [TIME_DIRECTION.UPCOMING, TIME_DIRECTION.PAST]
+    timeDirection = known.find((one) => one === Number(direction))
+    isAnalyzing.value = false
+    if (editedId) void loadForm()
+  }
+  opener.on('acceptKeyDayV3EditData', openKeyDay)
+
+  onRefreshElsewhere(() => {
+    if (form.id && !isAnalyzing.value && loadState.value === 'ready') void load({ keepEdits: true })
+  })
+
+  /** After a text was sent to the recognition. */
+  function followRecognition(id: string): void {
+    editedId = id
+    isAnalyzing.value = true
+    void pollKeyDayInfo()
+  }
+
+  return {
+    ...{ loadState, isPublishingAi, isAnalyzing, aiAskPlaceholder },
+    ...{ openKeyDay, loadForm, stopLoading, followRecognition },
+  }
+}
+export type KeyDayDetailSync = ReturnType<typeof useKeyDayV3DetailSync>

@@ -1,0 +1,59 @@
+import { DAY_TYPE, KEY_DAY_TYPE, RECURRENT, REMINDER_TYPE } from '@contract/key-days'
+import { expect, test } from 'vitest'
+import { effectScope, nextTick } from 'vue'
+import { readKeyDay } from '@/utils/key-day/records'
+import { useKeyDayV3Form } from './useKeyDayV3Form'
+
+const makeForm = () => effectScope().run(useKeyDayV3Form)!
+const stored = (fields: object) =>
+  readKeyDay({ id: 'kd_7', title: ' 体检 ', start_time: '2026-03-05 09:30:00', ...fields })
+
+test.each([
+  ['a schedule without an end ends at its start', { type: 3 }, { end_time: '2026-03-05 09:30:00' }],
+  ['a birthday has no end', { type: 1, end_time: '2026-03-06 00:00:00' }, { end_time: undefined }],
+  ['no reminder is sent as none', { type: 3 }, { reminder: undefined }],
+  [
+    'a reminder without a way pushes',
+    { type: 3, reminder: { advance_day: 45, time: '08:05' } },
+    { reminder: { advance_day: 45, time: '08:05', reminder_types: [REMINDER_TYPE.OFFLINE_PUSH] } },
+  ],
+])('%s', (_, fields, sent) => {
+  const { fillForm, buildUpdateRequest } = makeForm()
+  fillForm(stored(fields))
+  expect(buildUpdateRequest(['https://a/1.jpg'])).toMatchObject({
+    ...{ id: '7', title: '体检', start_time: '2026-03-05 09:30:00', image_urls: ['https://a/1.jpg'] },
+    ...sent,
+  })
+})
+
+test.each([
+  [{ type: 3 }, '2026.03.05 09:30'],
+  [{ type: 1 }, '2026.03.05'],
+  [{ type: 4, day_type: DAY_TYPE.LUNAR }, '农历2026.正月十七 09:30'],
+  [{ type: 1, day_type: DAY_TYPE.LUNAR, start_time: '2025-07-25 00:00:00' }, '农历闰2025.六月初一'],
+  [{ type: 1, day_type: DAY_TYPE.LUNAR, start_time: '2150-01-01 00:00:00' }, '2150.01.01'],
+])('the date of %o reads %s', (fields, label) => {
+  const { fillForm, dateDisplay } = makeForm()
+  fillForm(stored(fields))
+  expect(dateDisplay.value).toBe(label)
+})
+
+test('the reminder wheels stand at a reminder that they do not offer otherwise', () => {
+  const { form, fillForm, remindPickerValue, updateReminderFormByPicker, remindDisplay } = makeForm()
+  fillForm(stored({ reminder: { advance_day: 45, time: '08:05' } }))
+  updateReminderFormByPicker(remindPickerValue.value)
+  expect([form.remindDays, remindDisplay.value]).toEqual([45, '提前45天 08:05'])
+})
+
+test('types that load late leave alone what the user has chosen', async () => {
+  const { form, selectRecurrent, preselectType, selectType } = makeForm()
+  selectRecurrent(RECURRENT.MONTHLY)
+  preselectType(KEY_DAY_TYPE.BIRTHDAY)
+  expect([form.type, form.recurrent]).toEqual([KEY_DAY_TYPE.BIRTHDAY, RECURRENT.MONTHLY])
+  selectType(KEY_DAY_TYPE.SCHEDULE)
+  form.endDate = '2026-03-06 10:00:00'
+  await nextTick()
+  selectType(KEY_DAY_TYPE.ANNIVERSARY)
+  await nextTick()
+  expect([form.recurrent, form.endDate]).toEqual([RECURRENT.YEARLY, ''])
+})

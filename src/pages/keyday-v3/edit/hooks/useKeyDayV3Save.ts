@@ -1,0 +1,111 @@
+import { type KeyDayUpdateRequest, REMINDER_TYPE } from '@contract/key-days'
+import { ref } from 'vue'
+import { ensurePermission } from '@/hooks/permission'
+import { useThisPage } from '@/hooks/useThisPage'
+import * as keyboard from '@/kit/keyboard'
+import { deleteKeyDay, fetchKeyDayPage, updateKeyDay } from '@/utils/key-day/calls'
+import { navigateBackWithFallback } from '@/utils/navigation'
+import { toastHelper } from '@/utils/toast'
+import type { KeyDayImages } from './useKeyDayImages'
+import type { KeyDayDetailSync } from './useKeyDayV3DetailSync'
+import type { KeyDayForm } from './useKeyDayV3Form'
+import type { KeyDayRefreshEvents } from './useKeyDayV3RefreshEvents'
+
+const NOTIFICATION_REQUEST = [
+  'push',
+  '通知权限申请',
+  '当前提醒方式包含离线通知，请先开启通知权限，以免错过重要日子的提醒。',
+] as const
+
+interface Inputs {
+  keyDay: KeyDayForm
+  images: KeyDayImages
+  detail: KeyDayDetailSync
+  events: KeyDayRefreshEvents
+}
+
+/** Saves or deletes the key day, tells the pages that show it, and leaves. */
+export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
+  const { form, hasReminder, isSchedule, shouldShowRequiredHints, buildUpdateRequest } = keyDay
+  const page = useThisPage()
+  /** Also after a save, until the page has closed. */
+  const isSaving = ref(false)
+  /** A new key day whose save had no answer: the service may have it already. */
+  let unanswered: KeyDayUpdateRequest | undefined
+
+  function leave(message: string): void {
+    detail.stopLoading()
+    toastHelper.showToast({ title: message, icon: 'success' })
+    page.leave(navigateBackWithFallback, {})
+  }
+
+  /** The stored images, or undefined after telling the user what is missing. */
+  function validateBeforeSave(): string[] | undefined {
+    shouldShowRequiredHints.value = true
+    const missing = !form.title.trim() ? '请输入标题' : !form.date ? '请选择时间' : ''
+    if (missing) return void toastHelper.showToast({ title: missing })
+    const urls = images.storedImages()
+    if (urls && isSchedule.value && form.endDate && new Date(form.endDate) < new Date(form.date))
+      return void toastHelper.showToast({ title: '结束时间不能早于开始时间' })
+    return urls
+  }
+
+  async function findUnanswered(cursor = ''): Promise<string> {
+    if (!unanswered) return ''
+    const { title, start_time, is_private } = unanswered
+    const query = { categoryId: '', isPrivate: is_private === 1 }
+    const [, answer] = await fetchKeyDayPage(query, cursor, { isShowToast: false })
+    const found = answer?.keyDays.find((one) => one.title === title && one.start_time === start_time)
+    return found?.id ?? (answer?.nextCursor ? findUnanswered(answer.nextCursor) : '')
+  }
+
+  /** The others are told even if the user has left meanwhile. */
+  async function send(urls: string[]): Promise<boolean> {
+    form.id ||= await findUnanswered()
+    const request = buildUpdateRequest(urls)
+    const [error] = await updateKeyDay(request, { isShowToast: true })
+    unanswered = !request.id && error?.code === 0 ? request : undefined
+    if (!error) events.emitRefresh({ id: request.id })
+    return !error
+  }
+
+  async function save(): Promise<boolean> {
+    const urls = validateBeforeSave()
+    if (!urls) return false
+    const needsNotifications = hasReminder.value && form.reminderTypes.includes(REMINDER_TYPE.OFFLINE_PUSH)
+    if (needsNotifications && !(await ensurePermission(...NOTIFICATION_REQUEST))) return false
+    return (await page.waitFor('保存中', send(urls))) ?? false
+  }
+
+  async function onSave(): Promise<void> {
+    if (isSaving.value) return
+    keyboard.hide()
+    if (detail.loadState.value !== 'ready') {
+      toastHelper.showToast({ title: '获取详情失败' })
+      return detail.loadForm()
+    }
+    if (detail.isPublishingAi.value || detail.isAnalyzing.value)
+      return toastHelper.showToast({ title: '智能分析中，请稍后保存' })
+    isSaving.value = true
+    if (await save()) leave('保存成功')
+    else isSaving.value = false
+  }
+
+  async function remove(id: string): Promise<boolean> {
+    const [error] = await deleteKeyDay(id)
+    if (!error) events.emitRefresh({ deleted: true, id })
+    return !error
+  }
+
+  async function onDeleteConfirm(): Promise<void> {
+    if (!form.id || isSaving.value) return
+    isSaving.value = true
+    detail.stopLoading()
+    const isDeleted = await page.waitFor('删除中...', remove(form.id))
+    if (isDeleted) return leave('删除成功')
+    isSaving.value = false
+    if (isDeleted === false) toastHelper.showToast({ title: '删除失败' })
+  }
+
+  return { isSaving, onSave, onDeleteConfirm }
+}

@@ -1,0 +1,133 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { App } from '../backend/test-services'
+import { DAY_TYPE, KEY_DAY_TYPE, RECURRENT, REMINDER_TYPE } from '../contract/key-days'
+import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
+
+const ROUTE = 'pages/keyday-v3/edit/index'
+
+const world = await startWorld()
+let phone: Page
+/** The same user on another phone. */
+let other: App
+
+beforeAll(async () => {
+  await world.order('notify', { notifications: [] })
+  other = await new App(world.backend.apiOrigin).signIn('13800000001')
+  phone = await world.openPhone(BIOMETRICS_PASS)
+  await signIn(phone, '13800000001')
+  await onPage(phone, 'pages/home/index').getByText('精华故事').waitFor()
+})
+afterAll(world.end)
+
+const pages = () => onPage(phone, ROUTE)
+/** The one on top. */
+const page = () => pages().last()
+const open = (query: string) => control(phone, 'raise', 'openPage', `/${ROUTE}?${query}`)
+const save = () => page().getByLabel('保存').click()
+const choose = async (row: string, ...taps: string[]) => {
+  await page().getByText(row, { exact: true }).click()
+  const picker = onPage(phone, 'pages/common/picker')
+  for (const text of [...taps, '确定']) await picker.getByText(text, { exact: true }).click()
+  await picker.waitFor({ state: 'detached' })
+}
+const storedUnder = async (title: string) => {
+  const { key_days } = await other.ask('key_days/list', { is_private: 0 })
+  return key_days!.filter((keyDay) => keyDay.title === title)
+}
+
+test('a lunar birthday with a photo and an alarm is stored once, though the first answer was lost', async () => {
+  await open('categorySource=all')
+  await page().getByText('设置分类').waitFor()
+  await save()
+  await phone.getByText('请输入标题').waitFor()
+  await page().getByPlaceholder('请输入生日名称').fill('外婆生日')
+  await choose('时间', '农历')
+  await page()
+    .getByText(/^农历\d{4}\./)
+    .waitFor()
+  await choose('提醒时间', '当日')
+  await page().getByText('闹钟提醒').click()
+  await phone.getByText('已添加到日历').waitFor()
+  const chooser = phone.waitForEvent('filechooser')
+  await page().getByLabel('添加图片').click()
+  await phone.getByText('从相册选择').click()
+  await (await chooser).setFiles('public/static/logo.png')
+  await page().getByLabel('删除').waitFor()
+  await expect.poll(() => page().locator('.tile .mask').count()).toBe(0)
+
+  await world.order('fault', { path: 'key_day/update', times: 0, cut: 'after' })
+  await save()
+  await phone.getByText('网络开小差了').waitFor()
+  await world.order('clear', {})
+  await phone.waitForTimeout(1500)
+  await save()
+  await phone.getByText('保存成功').waitFor()
+  await expect.poll(() => pages().count()).toBe(0)
+
+  const stored = await storedUnder('外婆生日')
+  expect(stored).toHaveLength(1)
+  expect(stored[0]).toMatchObject({
+    type: KEY_DAY_TYPE.BIRTHDAY,
+    day_type: DAY_TYPE.LUNAR,
+    start_time: expect.stringMatching(/ 00:00:00$/) as string,
+    recurrent: RECURRENT.YEARLY,
+    reminder: {
+      advance_day: 0,
+      time: '10:00',
+      reminder_types: [REMINDER_TYPE.OFFLINE_PUSH, REMINDER_TYPE.ALARM_CLOCK],
+    },
+    image_urls: [expect.stringMatching(/^http/)],
+  })
+  const calendar = await phone.evaluate(() => localStorage.getItem('mivra-calendar'))
+  expect(calendar).toContain('外婆生日')
+  expect(calendar).toContain('FREQ=YEARLY')
+})
+
+test('a key day that could not be loaded is not saved as a new one; edits outlive a refresh', async () => {
+  const [{ id, image_urls }] = (await storedUnder('外婆生日')) as [{ id: string; image_urls: string[] }]
+  await phone.context().setOffline(true)
+  await open(`id=kd_${id}`)
+  await page().getByText('获取详情失败，点击重试').waitFor()
+  await save()
+  await phone.getByText('获取详情失败', { exact: true }).waitFor()
+  await phone.context().setOffline(false)
+  await page().getByText('获取详情失败，点击重试').click()
+
+  await page().getByPlaceholder('备注(选填)').fill('准备长寿面')
+  await open(`id=${id}`)
+  await expect.poll(() => pages().count()).toBe(2)
+  await page().getByPlaceholder('请输入生日名称').fill('外婆八十大寿')
+  await save()
+  await expect.poll(() => pages().count()).toBe(1)
+  await expect.poll(() => page().getByPlaceholder('请输入生日名称').inputValue()).toBe('外婆八十大寿')
+  await save()
+  await expect.poll(() => pages().count()).toBe(0)
+  expect(await storedUnder('外婆生日')).toEqual([])
+  expect(await storedUnder('外婆八十大寿')).toMatchObject([{ id, content: '准备长寿面', image_urls }])
+})
+
+test('a sentence fills in the form; the answer to its question changes the same key day', async () => {
+  await open('')
+  const sentence = page().getByLabel('智能识别内容')
+  const recognise = async (text: string) => {
+    await sentence.fill(text)
+    await page().getByText('智能识别', { exact: true }).click()
+    await page().getByText('智能分析中，也可放心退出...').waitFor()
+    await page().getByText('智能分析中，也可放心退出...').waitFor({ state: 'detached' })
+  }
+  await recognise('和老同学聚餐')
+  await page().getByPlaceholder('是哪一天呢？').waitFor()
+  await recognise('明天18点')
+  await page()
+    .getByText(/^\d{4}\.\d\d\.\d\d 18:00$/)
+    .waitFor()
+  const { key_days } = await other.ask('key_days/without/confirm', { is_private: 0 })
+  expect(key_days!.filter(({ title }) => title?.includes('聚餐'))).toEqual([])
+  expect(await storedUnder('和老同学聚餐')).toHaveLength(1)
+
+  await page().getByText('删除日程').click()
+  await phone.getByText('确定删除').click()
+  await phone.getByText('删除成功').waitFor()
+  expect(await storedUnder('和老同学聚餐')).toEqual([])
+})
