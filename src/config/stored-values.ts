@@ -57,6 +57,9 @@ declare module '@/kit/storage' {
     [categories: `varnel:key_day:categories:${string}`]: ScopedCacheEntry<KeyDayCategory[]>
     [keyDays: `varnel:key_day:list:${string}`]: ScopedCacheEntry<KeyDayListPage>
     [story: `varnel:story_detail:${string}`]: StoryDetailCacheEntry
+    key_day_v3_last_tab: string
+    has_shown_keyday_private_guide_v2: string
+    has_shown_keyday_private_guide_v3: string
     'varnel:media_sizes': [address: string, size: Size][]
     /** Cached answers with their expiry time. */
     [profile: `varnelGetUserProfile_${string}`]: CachedAnswer

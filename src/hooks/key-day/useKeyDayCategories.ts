@@ -14,11 +14,13 @@ import {
 import type { KeyDayCategory } from '@/utils/key-day/records'
 import type { RequestResult } from '@/utils/request'
 
-/** The user's categories of key days, first from the cache. */
-export function useKeyDayCategories() {
+/** The user's categories of key days, first from the cache. An heir sees the owner's, which are never cached. */
+export function useKeyDayCategories({ isInherit = false } = {}) {
   const user = useUserStore()
   const userId = () => String(user.userInfo?.id ?? '')
-  const categories = ref<KeyDayCategory[]>(readKeyDayCategoriesCache(userId()) ?? [])
+  const categories = ref<KeyDayCategory[]>(
+    (isInherit ? undefined : readKeyDayCategoriesCache(userId())) ?? [],
+  )
   const loading = ref(false)
   let latest = 0
 
@@ -32,7 +34,7 @@ export function useKeyDayCategories() {
     loading.value = false
     if (result[1]) {
       categories.value = result[1]
-      writeKeyDayCategoriesCache(owner, result[1])
+      if (!isInherit) writeKeyDayCategoriesCache(owner, result[1])
     }
     return result
   }

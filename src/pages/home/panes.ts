@@ -22,7 +22,7 @@ const emptyPane =
 /** The content of each tab, loaded at its first visit. */
 const PANES: Record<HomeTabKey, LoadComponent> = {
   moment: () => import('./components/moment/index.vue'),
-  keyDay: emptyPane('重要的日子，不该被时间遗忘'),
+  keyDay: () => import('./components/key-day-v3/index.vue'),
   story: emptyPane('暂无动态～'),
   user: () => import('@/pages/user/index.vue'),
 }

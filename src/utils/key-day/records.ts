@@ -33,6 +33,8 @@ const readTimeDisplay = record({
 
 const readCategoryId = record({ id: text })
 
+const today = (): string => dayjs().format('YYYY-MM-DD')
+
 export const readKeyDay = record({
   ...{ id: normalizeKeyDayId, session_id: text, type: readType },
   ...{ title: text, content: text, location: text, image_urls: listOf(text) },
@@ -45,7 +47,9 @@ export const readKeyDay = record({
   ...{ is_pin: Boolean, is_private: (value) => number(value) === 1 },
   ai_status: oneOf(Wire.KEY_DAY_AI_STATUS, Wire.KEY_DAY_AI_STATUS.UNKNOWN),
   time_display: readTimeDisplay,
-} satisfies FieldsOf<Wire.KeyDay>)
+  /** The local date of the answer, also in the cache: the service counts its intervals from there. */
+  answered_on: (value) => text(value) || today(),
+} satisfies FieldsOf<Wire.KeyDay> & { answered_on: Reader<string> })
 export type KeyDay = ReturnType<typeof readKeyDay>
 export type KeyDayReminder = ReturnType<typeof readReminder>
 export type KeyDayTimeDisplay = ReturnType<typeof readTimeDisplay>
@@ -57,18 +61,10 @@ const readCategory = record({
 export const readCategories = listOf(readCategory)
 export type KeyDayCategory = ReturnType<typeof readCategory>
 
-const today = (): string => dayjs().format('YYYY-MM-DD')
-
-/**
- * A page of key days, as it is shown and cached. `answeredOn` is the local date of the answer: the service counts its
- * intervals from there. `pageSize` is the number of key days that the service sent, and stays when one is deleted, so
- * that the next page is still offered.
- */
+/** A page of key days, as it is shown and cached. */
 export const readKeyDayListPage = record({
   keyDays: listOf(readKeyDay),
   nextCursor: text,
-  pageSize: number,
-  answeredOn: (value) => text(value) || today(),
 })
 export type KeyDayListPage = ReturnType<typeof readKeyDayListPage>
 
@@ -77,10 +73,5 @@ export function readKeyDayAnswer(answer: unknown): KeyDayListPage {
   const { key_days, next_cursor } = (answer ?? {}) as { key_days?: unknown[]; next_cursor?: unknown }
   const keyDays = listOf(readKeyDay)(Array.isArray(answer) ? answer : key_days)
   const nextCursor = text(next_cursor)
-  return {
-    keyDays,
-    nextCursor: nextCursor === '0' ? '' : nextCursor,
-    pageSize: keyDays.length,
-    answeredOn: today(),
-  }
+  return { keyDays, nextCursor: nextCursor === '0' ? '' : nextCursor }
 }

@@ -12,11 +12,11 @@ import {
 import dayjs from 'dayjs'
 import { computed, reactive, ref, watch } from 'vue'
 import { ALL_KEY_DAYS, timeDirectionOf } from '@/utils/key-day/calls'
+import { advanceLabel, dateLabel, NO_REMINDER, RECURRENTS } from '@/utils/key-day/labels'
 import type { KeyDay } from '@/utils/key-day/records'
 import { stripLoneSurrogates } from '@/utils/text'
 import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
-import { advanceLabel, dateLabel, NO_REMINDER, RECURRENTS } from './labels'
 
 export const MAX_IMAGES = 9
 const REMINDER_TIME = '10:00'

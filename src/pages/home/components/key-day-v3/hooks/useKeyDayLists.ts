@@ -1,0 +1,121 @@
+import { KEY_DAY_AI_STATUS } from '@contract/key-days'
+import { useTimeoutFn } from '@vueuse/core'
+import { computed, type Ref, ref, watch } from 'vue'
+import { usePagedList } from '@/hooks/list/usePagedList'
+import { useTabLifecycle } from '@/hooks/useTabLifecycle'
+import { useUserStore } from '@/store/modules/user'
+import { readKeyDayListCache, writeKeyDayListCache } from '@/utils/key-day/cache'
+import {
+  fetchKeyDayPage,
+  fetchKeyDaysWithoutConfirm,
+  KEY_DAY_PAGE_SIZE,
+  type KeyDayListQuery,
+} from '@/utils/key-day/calls'
+import type { KeyDay } from '@/utils/key-day/records'
+import { toastHelper } from '@/utils/toast'
+
+const POLL_INTERVAL = 1500
+/** How long a key day that has just been recognised is marked, in ms. */
+const MARK_TIME = 3000
+
+const isAnalyzing = ({ ai_status }: KeyDay) => ai_status === KEY_DAY_AI_STATUS.ANALYZING
+const idsOf = (keyDays: KeyDay[]) => keyDays.map(({ id }) => id)
+
+/**
+ * The two lists of the tab: the key days of the chosen category, and above them those that the service has recognised
+ * and the user hasn't confirmed. They are loaded together and appear together. While the service is reading a sentence,
+ * they are loaded again and again, but only while the tab is shown.
+ */
+export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isInherit: boolean) {
+  const user = useUserStore()
+  const userId = () => String(user.userInfo?.id ?? '')
+
+  const list = usePagedList<KeyDay, KeyDayListQuery>({
+    fullPage: KEY_DAY_PAGE_SIZE,
+    query: () => (chosen.value ? { categoryId: chosen.value, isPrivate: isPrivate.value } : undefined),
+    readCache({ cursor, query }) {
+      const page = cursor || isInherit ? undefined : readKeyDayListCache(userId(), query)
+      return page && { items: page.keyDays, next: page.nextCursor }
+    },
+    async fetch({ cursor, query, signal }) {
+      const owner = userId()
+      const [, page] = await fetchKeyDayPage(query, cursor, { signal, isShowToast: false })
+      if (page && !cursor && !isInherit && owner === userId()) writeKeyDayListCache(owner, query, page)
+      return page && { items: page.keyDays, next: page.nextCursor }
+    },
+  })
+
+  /** Without pages. */
+  const unconfirmed = usePagedList<KeyDay, boolean>({
+    query: () => (isInherit ? undefined : isPrivate.value),
+    async fetch({ query, signal }) {
+      const [, answer] = await fetchKeyDaysWithoutConfirm(query, { signal, isShowToast: false })
+      return answer && { items: answer.keyDays }
+    },
+  })
+
+  const recentlyCompleted = ref<string[]>([])
+
+  /** Tells of sentences that have become key days of the shown list. */
+  function markCompleted(analyzing: string[]): void {
+    const waiting = idsOf(unconfirmed.items.value)
+    const shown = idsOf(list.items.value)
+    const completed = analyzing.filter((id) => !waiting.includes(id) && shown.includes(id))
+    if (!completed.length) return
+    toastHelper.showToast({ title: '已识别成功' })
+    recentlyCompleted.value = completed
+    setTimeout(() => (recentlyCompleted.value = []), MARK_TIME)
+  }
+
+  async function refreshAll(): Promise<void> {
+    const analyzing = idsOf(unconfirmed.items.value.filter(isAnalyzing))
+    const shows = await Promise.all([list.prepare(), unconfirmed.prepare()])
+    for (const show of shows) show?.()
+    markCompleted(analyzing)
+  }
+
+  /** After a switch to another list; its cached page is shown at once. */
+  watch([chosen, isPrivate], ([, isPrivateNow], [, wasPrivate]) => {
+    list.reset()
+    if (isPrivateNow !== wasPrivate) {
+      unconfirmed.reset()
+      void unconfirmed.renew()
+    }
+  })
+  void unconfirmed.renew()
+
+  const isShown = ref(true)
+  const needsPoll = computed(
+    () => isShown.value && [...list.items.value, ...unconfirmed.items.value].some(isAnalyzing),
+  )
+  const { start: pollLater, stop: stopPolling } = useTimeoutFn(
+    async () => {
+      await refreshAll()
+      if (needsPoll.value) pollLater()
+    },
+    POLL_INTERVAL,
+    { immediate: false },
+  )
+  watch(needsPoll, (isNeeded) => (isNeeded ? pollLater() : stopPolling()))
+  const tab = useTabLifecycle('keyDay')
+  tab.onActivated(() => (isShown.value = true))
+  tab.onDeactivated(() => {
+    isShown.value = false
+    list.refreshing.value = false
+  })
+
+  function remove(id: string): void {
+    const without = (keyDays: KeyDay[]) => keyDays.filter((keyDay) => keyDay.id !== id)
+    list.change(without)
+    unconfirmed.change(without)
+  }
+
+  /** For a pull. */
+  async function refresh(): Promise<void> {
+    const showUnconfirmed = unconfirmed.prepare()
+    await list.refresh()
+    ;(await showUnconfirmed)?.()
+  }
+
+  return { list: { ...list, refresh }, unconfirmed: unconfirmed.items, recentlyCompleted, refreshAll, remove }
+}

@@ -1,0 +1,42 @@
+import { ref } from 'vue'
+import { bus } from '@/kit/bus'
+import { onShow } from '@/kit/pages'
+import { pause } from '@/kit/pause'
+import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
+
+/** Of each half of the turn, in ms; also in the style. */
+const TURN_TIME = 250
+
+/** The private key days are a world of their own, behind the same proof as the app. The lists turn like a page. */
+export function usePrivateMode() {
+  const isPrivate = ref(false)
+  const isTurned = ref(false)
+  let stopWaiting = () => {}
+  let isAsking = false
+
+  async function turnTo(isPrivateNext: boolean): Promise<void> {
+    isTurned.value = true
+    await pause(TURN_TIME)
+    isPrivate.value = isPrivateNext
+    isTurned.value = false
+  }
+
+  function toggle(): void {
+    stopWaiting()
+    if (isPrivate.value) return void turnTo(false)
+    stopWaiting = bus.once('private-mode-auth:success', () => turnTo(true))
+    guardedNavigateTo({
+      url: pageUrl('pages/auth/index', { from: 'private_mode' }),
+      animationType: 'none',
+      success: () => (isAsking = true),
+    })
+  }
+
+  // The user has come back without a proof.
+  onShow(() => {
+    if (isAsking) setTimeout(stopWaiting, TURN_TIME)
+    isAsking = false
+  })
+
+  return { isPrivate, isTurned, toggle }
+}

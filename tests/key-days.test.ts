@@ -1,0 +1,56 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, test } from 'vitest'
+import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
+
+const OWNER = '13800000001'
+
+const world = await startWorld()
+afterAll(world.end)
+
+const home = (phone: Page) => onPage(phone, 'pages/home/index')
+const cards = (phone: Page) => home(phone).locator('.key-days article')
+
+async function openKeyDays(phone: Page): Promise<void> {
+  await home(phone).getByText('重要日子', { exact: true }).click()
+  await phone.getByText('知道了').click()
+}
+
+async function hold(phone: Page, text: string): Promise<void> {
+  const { x, y } = (await cards(phone).filter({ hasText: text }).boundingBox())!
+  await phone.mouse.move(x + 50, y + 20)
+  await phone.mouse.down()
+  await phone.waitForTimeout(700)
+  await phone.mouse.up()
+}
+
+test('what a person arranges stands on every phone, also offline, and private days only behind a proof', async () => {
+  await world.order('notify', { notifications: [] })
+  let phone = await world.openPhone(BIOMETRICS_PASS, 'first')
+  await signIn(phone, OWNER)
+  await openKeyDays(phone)
+  await hold(phone, '选题会')
+  await phone.getByText('置顶', { exact: true }).click()
+  await expect.poll(() => cards(phone).filter({ hasText: '距离' }).first().textContent()).toContain('选题会')
+
+  // A refused proof shows nothing.
+  await control(phone, 'set', 'biometrics.authenticate', { fails: 'cancelled' })
+  await home(phone).getByLabel('私密模式').click()
+  await phone.waitForTimeout(1500)
+  expect(await home(phone).getByText('告诉他').count()).toBe(0)
+  await control(phone, 'set', 'biometrics.authenticate', { answer: null })
+  await home(phone).getByLabel('私密模式').click()
+  await home(phone).getByText('告诉他').waitFor()
+
+  const kill = await world.prepareKill(phone)
+  await kill()
+  phone = await world.openPhone(BIOMETRICS_PASS, 'first')
+  await phone.context().route('**/key_days/**', (route) => route.abort())
+  await home(phone).getByText('重要日子', { exact: true }).click()
+  await expect.poll(() => cards(phone).first().textContent()).toContain('选题会')
+  expect(await home(phone).getByText('告诉他').count()).toBe(0)
+
+  const second = await world.openPhone(BIOMETRICS_PASS, 'second')
+  await signIn(second, OWNER)
+  await openKeyDays(second)
+  await expect.poll(() => cards(second).filter({ hasText: '距离' }).first().textContent()).toContain('选题会')
+})
