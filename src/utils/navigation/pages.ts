@@ -71,10 +71,10 @@ export interface PageQueries {
   'pages/examples/animation-view-demo': never
   'pages/examples/media-sort/index': never
   'pages/inherit-open/index': never
-  'pages/inherit-protocol/index': never
-  'pages/inherit-set-inheritor/index': never
+  'pages/inherit-protocol/index': 'hideBottomBar'
+  'pages/inherit-set-inheritor/index': 'mode'
   'pages/inherit-select-range/index': never
-  'pages/inherit-verify/index': never
+  'pages/inherit-verify/index': 'code'
   'pages/inherit-home/index': 'range'
   'pages/inherit-story/index': never
   'pages/inherit-key-day/index': never

@@ -2,9 +2,9 @@ import { useThisPage } from '@/hooks/useThisPage'
 import type { useUserProfile } from '@/hooks/useUserProfile'
 import { hasPage } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
+import { fetchInheritAuthToken } from '@/utils/inheritance'
 import { navigateToWithFallback, pageUrl } from '@/utils/navigation'
 import { toastHelper } from '@/utils/toast'
-import { fetchInheritAuthToken } from '../services/inheritance'
 import { openPage } from './open-page'
 
 /** The ways to what the user leaves to others, and to what others have left to the user. */
