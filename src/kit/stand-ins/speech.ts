@@ -1,4 +1,4 @@
-import { registerTestEvent } from '../controls'
+import { behaviourOf } from '../controls'
 import { raiseNativeEvent } from '../plugins'
 
 export interface SpeechEvent {
@@ -40,13 +40,13 @@ const isExpired = (token: string): boolean => {
   return exp * 1000 < Date.now()
 }
 
+const sentence = () => String(behaviourOf('speech')?.answer ?? SENTENCE)
+
 /**
  * Hears the same sentence in each press, a few characters at a time. Tests change it:
- * `controls.raise('say', '下周聚餐')`.
+ * `controls.set('speech', { answer: '下周聚餐' })`.
  */
 export function speech(): SpeechPlugin {
-  let sentence = SENTENCE
-  registerTestEvent('say', (words) => (sentence = String(words)))
   let token = ''
   /** How much of the sentence was said, and how much of it before the last pause. */
   let said = 0
@@ -58,10 +58,10 @@ export function speech(): SpeechPlugin {
     setTimeout(() =>
       raiseNativeEvent('onAsrEvent', { typeName, data: text ? { result: [{ text }] } : undefined }),
     )
-  const heard = () => sentence.slice(saidBefore, said)
+  const heard = () => sentence().slice(saidBefore, said)
 
   function listen(): void {
-    if (said >= sentence.length) {
+    if (said >= sentence().length) {
       timer = setTimeout(send, PAUSE, 'stop')
       return
     }
