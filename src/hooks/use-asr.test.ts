@@ -1,6 +1,6 @@
 import '@/kit/stand-ins'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { type EffectScope,effectScope } from 'vue'
+import { type EffectScope, effectScope } from 'vue'
 import { controls } from '@/kit/controls'
 import { raiseNativeEvent } from '@/kit/plugins'
 import { runPages, service, toasts } from '@/testing/pages'

@@ -17,12 +17,7 @@ const RESTART_DELAY_STEP = 300
 const MAX_RESTART_DELAY = 3000
 
 const fetchSpeechToken = () =>
-  call(
-    'asr/temp_token',
-    {},
-    { isShowToast: false },
-    record({ app_id: text, token: text, cluster_id: text }),
-  )
+  call('asr/temp_token', {}, { isShowToast: false }, record({ app_id: text, token: text, cluster_id: text }))
 
 const readEvent = record({ typeName: text, data: wordsIn })
 const readWords = record({ result: listOf(record({ text })) })
@@ -41,7 +36,7 @@ let owner: object | undefined
 
 /**
  * Turns speech into text. Ask for the permission "record" before `start`. `result` is all that was said since then;
- * `stop` waits for the last words, `cancel` drops everything.
+ * after `stop` its last words still come, `cancel` drops everything.
  */
 export function useAsr() {
   const self = {}
@@ -59,9 +54,12 @@ export function useAsr() {
   /** While listening the next restart, while finishing the end of the wait. */
   let timer: ReturnType<typeof setTimeout> | undefined
   let opening: Promise<boolean> | undefined
+  let finished = Promise.resolve()
+  let finish = () => {}
 
   function enter(next: typeof phase): void {
     clearTimeout(timer)
+    finish()
     run++
     phase = next
     isRestarting = false
@@ -150,12 +148,18 @@ export function useAsr() {
     errorCount++
   }
 
-  function stop(): void {
-    if (phase !== 'listening') return
+  function finishTalking(): void {
     if (owner !== self || opening) return settle()
     enter('finishing')
+    finished = new Promise((resolve) => (finish = resolve))
     timer = setTimeout(settle, FINAL_RESULT_TIMEOUT)
     if (!tellPlugin(PLUGIN, 'finishTalking')) tellPlugin(PLUGIN, 'stop')
+  }
+
+  /** Resolves when the last words have come, or none will come any more. */
+  function stop(): Promise<void> {
+    if (phase === 'listening') finishTalking()
+    return finished
   }
 
   function cancel(): void {

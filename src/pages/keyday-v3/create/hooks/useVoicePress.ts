@@ -65,7 +65,7 @@ export function useVoicePress({ aiText, voiceMode, isPublishing, submitAiText }:
     if (isCancelZone.value) return cancelVoice()
     enter(voiceMode.value === 'direct' ? 'awaiting' : 'idle')
     if (phase.value === 'awaiting') finalWait = setTimeout(finishDirectVoice, VOICE_FINAL_WAIT_MS)
-    stop()
+    void stop()
   }
 
   /** Also takes the words out of the field again. */
