@@ -131,3 +131,19 @@ test('a sentence fills in the form; the answer to its question changes the same 
   await phone.getByText('删除成功').waitFor()
   expect(await storedUnder('和老同学聚餐')).toEqual([])
 })
+
+test('a spoken sentence is recognised with its last words, though they come late', async () => {
+  await control(phone, 'set', 'speech', { answer: '后天9点' })
+  await control(phone, 'set', 'Uni-Asr.finishTalking', { silent: true })
+  await open('')
+  const sentence = page().getByLabel('智能识别内容')
+  await sentence.fill('全家')
+  await page().getByText('语音输入').click()
+  await expect.poll(() => sentence.inputValue()).toBe('全家后天9点')
+  await page().getByText('智能识别', { exact: true }).click()
+  await control(phone, 'raise', 'nativeEvent', {
+    name: 'onAsrEvent',
+    payload: { typeName: 'final_result', data: { result: [{ text: '后天9点体检' }] } },
+  })
+  await expect.poll(() => page().getByPlaceholder('请输入日程名称').inputValue()).toContain('体检')
+})

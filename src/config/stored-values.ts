@@ -56,6 +56,8 @@ declare module '@/kit/storage' {
     [momentList: `varnel:home_moment_list:${string}`]: ScopedCacheEntry<MomentPage>
     [categories: `varnel:key_day:categories:${string}`]: ScopedCacheEntry<KeyDayCategory[]>
     [keyDays: `varnel:key_day:list:${string}`]: ScopedCacheEntry<KeyDayListPage>
+    /** Whether spoken key days are sent at once: "direct" or "chain". */
+    'varnel:keyday-v3:create:voice-mode': string
     [story: `varnel:story_detail:${string}`]: StoryDetailCacheEntry
     key_day_v3_last_tab: string
     has_shown_keyday_private_guide_v2: string

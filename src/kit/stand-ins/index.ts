@@ -9,6 +9,7 @@ import { crashReports } from './crash-reports'
 import { deviceModule } from './device-module'
 import { pictureSelector } from './picture-selector'
 import { push } from './push'
+import { speech } from './speech'
 import { uploadEngine } from './upload-engine'
 
 standIn('animation', animation)
@@ -25,5 +26,6 @@ if (__STAND_INS__) {
   standIn('Tencent-Login', carrierLogin)
   standIn('VarnelDeviceModule', deviceModule)
   standIn('Umeng-Push', push)
+  standIn('Uni-Asr', speech)
   standIn('Bugly-Crash', crashReports)
 }

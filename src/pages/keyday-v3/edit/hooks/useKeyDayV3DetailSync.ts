@@ -1,11 +1,11 @@
 import { KEY_DAY_AI_STATUS, TIME_DIRECTION } from '@contract/key-days'
 import { onScopeDispose, ref } from 'vue'
+import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { useThisPage } from '@/hooks/useThisPage'
 import { fetchKeyDayInfo } from '@/utils/key-day/calls'
 import { normalizeKeyDayId } from '@/utils/key-day/records'
 import { toastHelper } from '@/utils/toast'
 import type { KeyDayForm } from './useKeyDayV3Form'
-import type { KeyDayRefreshEvents } from './useKeyDayV3RefreshEvents'
 
 const POLL_INTERVAL = 1500
 

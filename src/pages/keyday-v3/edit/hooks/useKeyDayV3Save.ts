@@ -1,5 +1,6 @@
 import { type KeyDayUpdateRequest, REMINDER_TYPE } from '@contract/key-days'
 import { ref } from 'vue'
+import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { ensurePermission } from '@/hooks/permission'
 import { useThisPage } from '@/hooks/useThisPage'
 import * as keyboard from '@/kit/keyboard'
@@ -9,7 +10,6 @@ import { toastHelper } from '@/utils/toast'
 import type { KeyDayImages } from './useKeyDayImages'
 import type { KeyDayDetailSync } from './useKeyDayV3DetailSync'
 import type { KeyDayForm } from './useKeyDayV3Form'
-import type { KeyDayRefreshEvents } from './useKeyDayV3RefreshEvents'
 
 const NOTIFICATION_REQUEST = [
   'push',

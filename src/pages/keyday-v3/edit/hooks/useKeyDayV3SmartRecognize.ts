@@ -1,10 +1,10 @@
+import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import * as keyboard from '@/kit/keyboard'
 import { publishKeyDay } from '@/utils/key-day/calls'
 import { toastHelper } from '@/utils/toast'
 import type { KeyDayImages } from './useKeyDayImages'
 import type { KeyDayDetailSync } from './useKeyDayV3DetailSync'
 import type { KeyDayForm } from './useKeyDayV3Form'
-import type { KeyDayRefreshEvents } from './useKeyDayV3RefreshEvents'
 
 interface Inputs {
   keyDay: KeyDayForm

@@ -1,12 +1,12 @@
+import type { Ref } from 'vue'
 import { bus } from '@/kit/bus'
 import { useOpenerChannel } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
 import { clearKeyDayListCaches, removeKeyDayFromListCaches } from '@/utils/key-day/cache'
 import type { KeyDayChange } from '@/utils/key-day/events'
-import type { KeyDayForm } from './useKeyDayV3Form'
 
 /** Tells the lists and the page that opened this one what has changed. */
-export function useKeyDayV3RefreshEvents({ categoryId }: KeyDayForm) {
+export function useKeyDayV3RefreshEvents({ categoryId }: { categoryId: Readonly<Ref<string>> }) {
   const user = useUserStore()
   const opener = useOpenerChannel()
   let isTelling = false

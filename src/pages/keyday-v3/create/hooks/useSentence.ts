@@ -1,0 +1,49 @@
+import { type Ref, ref } from 'vue'
+import { useKeyDayV3RefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
+import { useThisPage } from '@/hooks/useThisPage'
+import * as keyboard from '@/kit/keyboard'
+import { publishKeyDay } from '@/utils/key-day/calls'
+import { navigateBackWithFallback } from '@/utils/navigation'
+import { toastHelper } from '@/utils/toast'
+
+interface Inputs {
+  /** '' for none. */
+  categoryId: Readonly<Ref<string>>
+  isPrivate: Readonly<Ref<boolean>>
+  /** Called when there is something to send. */
+  onSend: () => void
+}
+
+/** The sentence from which the service makes a key day. */
+export function useSentence({ categoryId, isPrivate, onSend }: Inputs) {
+  const page = useThisPage()
+  const { emitRefresh } = useKeyDayV3RefreshEvents({ categoryId })
+  const aiText = ref('')
+  /** Also after a success, until the page has closed. */
+  const isPublishing = ref(false)
+
+  /** The lists are told even if the user has left meanwhile. */
+  async function publish(text: string): Promise<boolean> {
+    const [error, answer] = await publishKeyDay(
+      { text, is_private: isPrivate.value ? 1 : 0, category_id: categoryId.value || undefined },
+      { isShowToast: true },
+    )
+    if (error) return false
+    if (!answer?.id) toastHelper.showToast({ title: '识别已提交，请稍后刷新' })
+    emitRefresh({ id: answer?.id })
+    return true
+  }
+
+  async function submitAiText(): Promise<void> {
+    if (isPublishing.value) return
+    keyboard.hide()
+    const text = aiText.value.trim()
+    if (!text) return toastHelper.showToast({ title: '请先输入识别内容' })
+    onSend()
+    isPublishing.value = true
+    if (await page.waitFor('一键分析中...', publish(text))) page.leave(navigateBackWithFallback, {})
+    else isPublishing.value = false
+  }
+
+  return { aiText, isPublishing, submitAiText }
+}
