@@ -5,7 +5,7 @@ import { bus } from '@/kit/bus'
 import { pageList, parseAddress, switchTab } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
-import { guardedNavigateTo, type PageUrl } from '@/utils/navigation'
+import { guardedNavigateTo, navigateBackWithFallback, type PageUrl } from '@/utils/navigation'
 import { retryUntilAccepted } from '@/utils/navigation/retry-until-accepted'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 
@@ -35,6 +35,13 @@ function isOnTop(url: PageUrl): boolean {
   return top?.route === route && JSON.stringify(top.query) === JSON.stringify(query)
 }
 const isAuthPageOnTop = () => pageList().at(-1)?.route === 'pages/auth/index'
+
+/** While an heir's pages are open the new page would show the owner's data. Returns true if they had to close. */
+function leaveHeritage(): boolean {
+  const pages = pageList()
+  const first = pages.findIndex(({ route }) => route === 'pages/inherit-home/index')
+  return first >= 0 && navigateBackWithFallback({ delta: pages.length - first, scope: 'app' })
+}
 
 /** Opens pages from push messages, but only while the app is unlocked. */
 export function usePushMessages(isLocked: Ref<boolean>) {
@@ -67,7 +74,7 @@ export function usePushMessages(isLocked: Ref<boolean>) {
     stopOpening()
     // Wait until the app is unlocked and the lock's page has closed, or that page would stay below.
     const open = (page: Parameters<typeof guardedNavigateTo>[0]) =>
-      !isLocked.value && !isAuthPageOnTop() && guardedNavigateTo(page)
+      !isLocked.value && !isAuthPageOnTop() && !leaveHeritage() && guardedNavigateTo(page)
     stopOpening = retryUntilAccepted(open, { url, scope: 'app' }, () => !isOnTop(url))
   }
 

@@ -1,4 +1,5 @@
 import type * as Wire from '@contract/inheritance'
+import { EMAIL_CODE_TYPE } from '@contract/session'
 import { type FieldsOf, flag, listOf, optional, record, text } from './answers'
 import { call, type CallOptions } from './request'
 
@@ -44,6 +45,9 @@ export const checkInheritCode = (token: string) =>
 const readAccess = record({
   ...{ access_token: text, event_types: listOf(text) },
 } satisfies FieldsOf<Wire.InheritAccess>)
+
+export const sendInheritEmailCode = (email: string) =>
+  call('email/code/send', { email, type: EMAIL_CODE_TYPE.INHERIT }, { isShowToast: true })
 
 /** Proves that the user is the heir for whom the code was made. Without a token in the answer he isn't. */
 export const bindInheritance = (proof: {

@@ -52,7 +52,7 @@ export interface PageQueries {
   'pages/search-community/index': never
   'pages/vault/forgot-password': never
   'pages/common/picker': never
-  'pages/story-feed-detail/index': 'id' | 'hideComment'
+  'pages/story-feed-detail/index': 'id' | 'hideComment' | 'hideMore' | 'from'
   'pages/community-story-detail/index': never
   'pages/like-list/index': never
   'pages/story-topic-more/index': never

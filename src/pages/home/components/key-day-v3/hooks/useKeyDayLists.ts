@@ -3,6 +3,7 @@ import { useTimeoutFn } from '@vueuse/core'
 import { computed, type Ref, ref, watch } from 'vue'
 import { usePagedList } from '@/hooks/list/usePagedList'
 import { useTabLifecycle } from '@/hooks/useTabLifecycle'
+import { onHide, onShow } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
 import { readKeyDayListCache, writeKeyDayListCache } from '@/utils/key-day/cache'
 import {
@@ -24,7 +25,7 @@ const idsOf = (keyDays: KeyDay[]) => keyDays.map(({ id }) => id)
 /**
  * The two lists of the tab: the key days of the chosen category, and above them those that the service has recognised
  * and the user hasn't confirmed. They are loaded together and appear together. While the service is reading a sentence,
- * they are loaded again and again, but only while the tab is shown.
+ * they are loaded again and again, but only while the tab is in front.
  */
 export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isInherit: boolean) {
   const user = useUserStore()
@@ -84,9 +85,15 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   })
   void unconfirmed.renew()
 
-  const isShown = ref(true)
+  const isTabShown = ref(true)
+  const isPageShown = ref(true)
+  onShow(() => (isPageShown.value = true))
+  onHide(() => (isPageShown.value = false))
   const needsPoll = computed(
-    () => isShown.value && [...list.items.value, ...unconfirmed.items.value].some(isAnalyzing),
+    () =>
+      isTabShown.value &&
+      isPageShown.value &&
+      [...list.items.value, ...unconfirmed.items.value].some(isAnalyzing),
   )
   const { start: pollLater, stop: stopPolling } = useTimeoutFn(
     async () => {
@@ -98,9 +105,9 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   )
   watch(needsPoll, (isNeeded) => (isNeeded ? pollLater() : stopPolling()))
   const tab = useTabLifecycle('keyDay')
-  tab.onActivated(() => (isShown.value = true))
+  tab.onActivated(() => (isTabShown.value = true))
   tab.onDeactivated(() => {
-    isShown.value = false
+    isTabShown.value = false
     list.refreshing.value = false
   })
 

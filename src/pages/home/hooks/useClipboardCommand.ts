@@ -1,0 +1,75 @@
+import { shallowRef } from 'vue'
+import { useThisPage } from '@/hooks/useThisPage'
+import { bus } from '@/kit/bus'
+import { clipboard } from '@/kit/clipboard'
+import { showModal } from '@/kit/dialogs'
+import { areLayersAllowed } from '@/kit/layers'
+import { onShow } from '@/kit/pages'
+import { checkInheritCode } from '@/utils/inheritance'
+import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
+import { toastHelper } from '@/utils/toast'
+
+const CODE = /VNKEY([\w-]{64})/
+const ignore = () => undefined
+
+/**
+ * Finds an heir's code that the user has copied from a message, and tells whose memories it opens. Looks once at the
+ * start and after each return of the app, as soon as this page is in front and the app unlocked. Browsers that would
+ * ask the user first are asked at the next tap.
+ */
+export function useClipboardCommand() {
+  const { isInFront, waitFor, leave } = useThisPage()
+  /** Who left them, and the code. */
+  const command = shallowRef<{ code: string; name: string; avatar: string }>()
+  let isDue = true
+  let isBusy = false
+  const canAsk = () => isInFront() && areLayersAllowed()
+
+  async function checkClipboard({ isTap = false } = {}): Promise<void> {
+    if (!isDue || isBusy || !canAsk()) return
+    isBusy = true
+    if (isTap || (await clipboard.canReadUnasked())) await read()
+    isBusy = false
+  }
+
+  async function read(): Promise<void> {
+    isDue = false
+    const [, code] = CODE.exec((await clipboard.read().catch(ignore)) ?? '') ?? []
+    if (!code) return
+    const { confirm } = canAsk() ? await askConsent() : { confirm: false }
+    // The lock closes the question: that is no answer.
+    if (!confirm && !canAsk()) return void (isDue = true)
+    await clipboard.write('').catch(ignore)
+    if (confirm) await lookUp(code)
+  }
+
+  const askConsent = () =>
+    showModal({
+      title: '允许外部粘贴',
+      content: '检测到来自外部的继承码，是否允许粘贴并继续处理？',
+      confirmText: '允许',
+      cancelText: '暂不',
+    })
+
+  async function lookUp(code: string): Promise<void> {
+    const [error, owner] = (await waitFor('加载中...', checkInheritCode(code))) ?? []
+    if (owner) command.value = { code, ...owner }
+    else if (error) toastHelper.showToast({ title: error.message || '口令已失效或不正确' })
+  }
+
+  /** The code is forgotten only when its page has opened. */
+  function handleCommand(): void {
+    const url = pageUrl('pages/inherit-verify/index', { code: command.value!.code })
+    leave(guardedNavigateTo, { url, success: closeCommandModal })
+  }
+  const closeCommandModal = () => void (command.value = undefined)
+
+  onShow(() => void checkClipboard())
+  bus.on('app:enter-foreground', () => {
+    isDue = true
+    void checkClipboard()
+  })
+  bus.on('auth:success', () => void checkClipboard())
+
+  return { command, checkClipboard, handleCommand, closeCommandModal }
+}

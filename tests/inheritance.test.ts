@@ -1,0 +1,82 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, test } from 'vitest'
+import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
+
+const OWNER = '13800000001'
+const HEIR = '13800000002'
+
+const world = await startWorld()
+afterAll(world.end)
+
+const leave = (phone: Page, route: string) => onPage(phone, route).getByLabel('返回').click()
+
+/** From the introduction to the chosen range. Returns the message that the heir gets later. */
+async function setUp(phone: Page): Promise<string> {
+  await phone.getByRole('button', { name: '我的', exact: true }).click()
+  await phone.getByText('预设传承仪式').click()
+  await phone.getByRole('button', { name: '开启继承模式' }).click()
+  await phone.getByText('我已阅读并同意').click()
+  await phone.getByText('下一步').click()
+  const form = onPage(phone, 'pages/inherit-set-inheritor/index')
+  await form.getByPlaceholder('请输入姓名').fill('周岩')
+  await form.getByPlaceholder('请输入联系电话').fill(HEIR)
+  await form.getByText('下一步').click()
+  const range = onPage(phone, 'pages/inherit-select-range/index').locator('section')
+  await range.filter({ hasText: '故事' }).getByText('家人', { exact: true }).click()
+  await range.filter({ hasText: '保险柜' }).getByText('证件', { exact: true }).click()
+  await phone.getByText('确认选择').click()
+  await phone.getByText('您的数字遗产方案已就绪').waitFor()
+  await world.order('handover', { phone: OWNER })
+  return lastMessage()
+}
+
+const lastMessage = async () => {
+  const messages = await world.order<{ to: string; text: string; code: string }[]>('outbox')
+  return messages.findLast(({ to }) => to === HEIR)!.text
+}
+
+test('an heir opens what was left to him with the code, reads it, and returns to his own things', async () => {
+  await world.order('notify', { notifications: [] })
+  const owner = await world.openPhone(BIOMETRICS_PASS, 'owner')
+  await signIn(owner, OWNER)
+  const message = await setUp(owner)
+  await owner.close()
+
+  const phone = await world.openPhone(BIOMETRICS_PASS, 'heir')
+  await phone.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await phone.evaluate((text) => navigator.clipboard.writeText(text), message)
+  await signIn(phone, HEIR)
+  await phone.getByText('允许', { exact: true }).click()
+  await phone.getByText('林小满 给你留下了').waitFor()
+  expect(await phone.evaluate(() => navigator.clipboard.readText())).toBe('')
+  await phone.getByText('打开记忆').click()
+
+  const proof = onPage(phone, 'pages/inherit-verify/index')
+  await proof.getByPlaceholder('请输入手机号').fill(HEIR)
+  await proof.getByText('获取验证码').click()
+  await phone.getByText('验证码已发送').waitFor()
+  await proof.getByPlaceholder('输入验证码').fill(/\d{6}/.exec(await lastMessage())![0])
+  await proof.getByText('进入', { exact: true }).click()
+
+  const doors = onPage(phone, 'pages/inherit-home/index')
+  await doors.getByText('保险柜').waitFor()
+  expect(await doors.getByText('重要日子').count()).toBe(0)
+  await doors.getByText('保险柜').click()
+  const vault = onPage(phone, 'pages/inherit-safe/index')
+  await vault.getByRole('tab').waitFor()
+  expect(await vault.getByRole('tab').allInnerTexts()).toEqual(['证件'])
+  expect(await vault.getByLabel('文件夹').count()).toBe(0)
+  await leave(phone, 'pages/inherit-safe/index')
+  await doors.getByText('故事', { exact: true }).click()
+  const stories = onPage(phone, 'pages/inherit-story/index')
+  await stories.locator('article').first().waitFor()
+  expect(await stories.getByRole('tab').allInnerTexts()).toEqual(['家人'])
+
+  // A message tapped meanwhile opens a page of the heir's own: the pages of the other life close first.
+  const page = { custom: { action: 'navigate', params: { page: 'pages/vault/index' } } }
+  await control(phone, 'raise', 'push', { type: 'click', data: page })
+  await onPage(phone, 'pages/vault/index').waitFor()
+  await doors.waitFor({ state: 'detached' })
+  const { headers } = (await world.order<{ headers: Record<string, string> }[]>('log')).at(-1)!
+  expect(headers['inherit-token']).toBe('')
+})
