@@ -8,6 +8,7 @@ const PASSWORD = '135790'
 
 const world = await startWorld()
 afterAll(world.end)
+await world.order('notify', { notifications: [] })
 
 const vault = (phone: Page) => onPage(phone, 'pages/vault/index')
 const editor = (phone: Page) => onPage(phone, 'pages/vault/edit/index')
@@ -38,7 +39,6 @@ async function addPhotos(phone: Page, photos: Awaited<ReturnType<typeof photo>>[
 }
 
 test('a photo whose upload died with the phone is sent again and attached once', async () => {
-  await world.order('notify', { notifications: [] })
   let phone = await world.openPhone(BIOMETRICS_PASS, 'owner')
   await signIn(phone, OWNER)
   await openVault(phone)
@@ -95,4 +95,85 @@ test('without a proof nothing of the vault can be read, and nothing typed is los
   expect(await phone.locator('body').textContent()).not.toMatch(/chidian|无线网/)
   await typePassword(phone, PASSWORD)
   await expect.poll(() => editor(phone).getByPlaceholder('标题').inputValue()).toBe('新的无线网')
+})
+
+async function newItem(phone: Page, title: string, photos: Awaited<ReturnType<typeof photo>>[] = []) {
+  await vault(phone).getByLabel('添加').click()
+  await phone.getByText('文本内容').click()
+  await phone.getByRole('button', { name: '取消' }).click()
+  await editor(phone).getByPlaceholder('标题').fill(title)
+  if (photos.length) await addPhotos(phone, photos)
+  await expect.poll(() => editor(phone).locator('.tile').count()).toBe(photos.length)
+  await expect.poll(() => editor(phone).locator('.tile .mask').count()).toBe(0)
+}
+
+const save = async (phone: Page) => {
+  await editor(phone).getByText('保存', { exact: true }).click()
+  await editor(phone).waitFor({ state: 'detached' })
+}
+
+test.each([
+  ['arrived', 'after'],
+  ['was lost', 'before'],
+] as const)('a save that %s without an answer makes one item, and touches no other', async (_, cut) => {
+  const phone = await world.openPhone(BIOMETRICS_PASS, cut)
+  await signIn(phone, OWNER)
+  await openVault(phone)
+  const before = world.backend.state.vaultItems.values().length
+  // Without title and text two items look the same.
+  await newItem(phone, '', [await photo('first.png', 60)])
+  await save(phone)
+  await phone.waitForTimeout(2100)
+  await newItem(phone, '', [await photo('second.png', 60)])
+  await world.order('fault', { path: 'safe_box/file/save', times: 0, cut })
+  await editor(phone).getByText('保存', { exact: true }).click()
+  await phone.getByText('网络开小差了').waitFor()
+  await world.order('clear', {})
+  await editor(phone).getByPlaceholder('标题').fill('改名后')
+  await save(phone)
+  const added = world.backend.state.vaultItems.values().slice(before)
+  expect(added.map(({ title, medias }) => [title, medias.length])).toEqual([
+    ['', 1],
+    ['改名后', 1],
+  ])
+
+  // Whoever leaves the vault closes it.
+  await vault(phone).getByLabel('返回').click()
+  await vault(phone).waitFor({ state: 'detached' })
+  await phone.getByText('去存储').click()
+  await phone.getByLabel('六位数字密码').last().waitFor()
+  await phone.close()
+})
+
+test('two phones that change an item differently lose nothing', async () => {
+  const phones: Page[] = []
+  for (const name of ['left', 'right']) {
+    const phone = await world.openPhone(BIOMETRICS_PASS, name)
+    await signIn(phone, OWNER)
+    await openVault(phone)
+    await vault(phone).getByText('常用邮箱').click()
+    await detail(phone).getByLabel('编辑').click()
+    await editor(phone).getByPlaceholder('标题').waitFor()
+    phones.push(phone)
+  }
+  const [left, right] = phones as [Page, Page]
+  await editor(left).locator('input.field').nth(1).fill('new-password')
+  await save(left)
+  await editor(right).getByPlaceholder('标题').fill('我的邮箱')
+  await save(right)
+  const stored = () => world.backend.state.vaultItems.values().find(({ title }) => title === '我的邮箱')
+  expect(stored()?.content).toContain('new-password')
+
+  for (const phone of phones) {
+    await detail(phone).getByLabel('编辑').click()
+    await editor(phone)
+      .locator('input.field')
+      .nth(1)
+      .fill(`from ${phone === left ? 'left' : 'right'}`)
+  }
+  await save(left)
+  await editor(right).getByText('保存', { exact: true }).click()
+  await right.getByText('内容已在其他设备上更改').waitFor()
+  await right.getByText('取消', { exact: true }).last().click()
+  expect(stored()?.content).toContain('from left')
 })

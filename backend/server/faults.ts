@@ -8,8 +8,11 @@ import type { Fault, FaultyService } from '../records/controls'
 
 export type Env = { Bindings: HttpBindings }
 
-const cut = (context: Context<Env>) => {
-  context.env.incoming.socket.destroy()
+/** Breaks off after the head of an answer: without one, browsers would send the call once more. */
+const cut = ({ env: { incoming, outgoing } }: Context<Env>) => {
+  outgoing.writeHead(200, { 'Content-Length': 1 })
+  outgoing.flushHeaders()
+  setImmediate(() => incoming.socket.destroy())
   return RESPONSE_ALREADY_SENT
 }
 

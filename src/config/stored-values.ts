@@ -81,7 +81,6 @@ declare module '@/kit/storage' {
     temp_picker_options: PickerOptions
     temp_notification_data: SiteNotification
     __HOME_PENDING_TAB__: string
-    __SAFE_BOX_TOKEN_TEMP__: string
 
     analytics_debug_mode: string
     analytics_device_id: string

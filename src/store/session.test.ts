@@ -170,7 +170,7 @@ test('answers to calls of a former session change nothing in the next one', asyn
 test('a refused vault token closes the vault, unless the user has opened it again', async () => {
   const vault = useSafeVaultStore()
   const answer = { code: 403, reason: REASON.SAFE_BOX_TOKEN_INVALID }
-  server.answer = () => pause(20).then(() => answer)
+  server.answer = () => pause(200).then(() => answer)
   vault.setSafeBoxToken('first')
   const late = ask('safe_box/folders')
   await expect.poll(server.paths).toContain('safe_box/folders')

@@ -62,6 +62,8 @@ export function useItemEditing<Item extends NamedItem>(options: ItemEditingOptio
     isBusy = true
     const answer = await waitFor(title, ask())
     isBusy = false
+    // Only the answer may be lost: the list shows whether the change was made.
+    if (answer?.[0]?.code === 0) onChange()
     return answer !== undefined && !answer[0]
   }
 

@@ -5,7 +5,7 @@ import { isRunning } from '@/utils/upload-task'
 
 export interface AttachmentState {
   state: 'waiting' | 'progress' | 'failed' | 'done'
-  /** What `state` is, in a word. */
+  /** What `state` is, or why it has failed. */
   label: string
   /** 0 to 99. */
   progress: number
@@ -31,11 +31,11 @@ export function useAttachmentState() {
     const draft = drafts.drafts[item.id]
     const about = { progress: Math.min(99, Math.round(task?.progress ?? 0)), speed: task?.uploadSpeed ?? '' }
     if (isStored(item)) return { state: 'done', label: '', ...about }
-    if (draft?.errorMessage) return { state: 'failed', label: '失败', ...about }
+    if (draft?.errorMessage) return { state: 'failed', label: draft.errorMessage, ...about }
     if (draft?.remoteUrl || task?.state === 'success') return { state: 'done', label: '', ...about }
     if (task?.state === 'uploading') return { state: 'progress', label: `上传 ${about.progress}%`, ...about }
     if (task && (isRunning(task.state) || task.state === 'pending'))
       return { state: 'waiting', label: LABELS[task.state]!, ...about }
-    return { state: 'failed', label: '失败', ...about }
+    return { state: 'failed', label: task?.errorMessage || '上传失败', ...about }
   }
 }

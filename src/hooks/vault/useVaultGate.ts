@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { onHide, onShow } from '@/kit/pages'
+import { onHide, onShow, onUnload, pageList } from '@/kit/pages'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
@@ -18,6 +18,11 @@ export function useVaultGate() {
   const isInFront = ref(true)
   onShow(() => (isInFront.value = true))
   onHide(() => (isInFront.value = false))
+
+  // Whoever leaves the vault closes it.
+  onUnload(() => {
+    if (!pageList().some(({ route }) => route.startsWith('pages/vault/'))) vault.clearSafeBoxToken()
+  })
 
   /** Heirs need no vault password: the service shows them what the owner shares. */
   const isHeir = computed(() => user.inheritToken !== '')

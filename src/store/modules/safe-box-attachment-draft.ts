@@ -54,7 +54,7 @@ const NOT_FOUND = 404
 const log = logger('[safe-box-attachment-draft]')
 
 /**
- * Attaches uploaded files to their vault items as soon as both exist. Drafts outlive the page and the process; one ends
+ * Attaches uploaded files to their vault items as soon as they are there. Drafts outlive the page and the process; one ends
  * when its file is attached or removed. The service ignores a file that is already attached, so trying again is safe.
  */
 export const useSafeBoxAttachmentDraftStore = defineStore(
@@ -80,18 +80,6 @@ export const useSafeBoxAttachmentDraftStore = defineStore(
         if (isStored(item)) continue
         drafts.value[item.id] = { taskId: item.id, item, ...fresh, ...drafts.value[item.id], ...target }
       }
-    }
-
-    /** The editor's new vault item has an id now. */
-    function bindDraftsToSafeBoxFile(
-      scopeKey: string,
-      safeBoxFileId: string,
-      safeBoxFileTitle: string,
-    ): void {
-      for (const draft of ownDrafts.value) {
-        if (draft.scopeKey === scopeKey) Object.assign(draft, { safeBoxFileId, safeBoxFileTitle })
-      }
-      void attachAll()
     }
 
     const draftsOf = (safeBoxFileId: string) =>
@@ -179,7 +167,6 @@ export const useSafeBoxAttachmentDraftStore = defineStore(
     return {
       drafts,
       addDrafts,
-      bindDraftsToSafeBoxFile,
       draftsOf,
       removeDrafts,
       attachAll,

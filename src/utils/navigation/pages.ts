@@ -43,8 +43,8 @@ export interface PageQueries {
   'pages/keyday-v3/create/index': 'categoryId' | 'categorySource' | 'isPrivate'
   'pages/keyday-v3/edit/index': 'id' | 'categoryId' | 'categorySource' | 'isPrivate' | 'timeDirection'
   'pages/keyday-v3/detail/index': 'id' | 'isInherit' | 'timeDirection'
-  'pages/vault/edit/index': 'id' | 'folder_id' | 'folder_name' | 'entry_type' | 'entry_from'
-  'pages/vault/detail/index': 'id' | 'isInherit'
+  'pages/vault/edit/index': 'id' | 'folder_id' | 'folder_name' | 'entry_type'
+  'pages/vault/detail/index': 'id'
   'pages/vault/file-preview': 'name' | 'url'
   'pages/vault/export-preview': 'path' | 'name'
   'pages/location-select/index': never

@@ -1,6 +1,6 @@
 import { MEDIA_TYPE, type SafeBoxAttachment, type SafeBoxMedia } from '@contract/vault'
 import { imageInfo, videoInfo } from '@/kit/media'
-import { getMediaFileName, type UploadMediaItem } from '../upload-media-item'
+import { getMediaFileName, isStored, type UploadMediaItem } from '../upload-media-item'
 import type { SafeBoxFile } from './records'
 
 /** "jpg" for "photo.JPG"; '' for names without an ending. */
@@ -13,8 +13,13 @@ const about = (item: UploadMediaItem) => ({
   mime: item.mimeType || undefined,
 })
 
-/** What the service stores about a photo or a video at `url`. Sizes that can't be measured are left out. */
+/**
+ * What the service stores about a photo or a video at `url`. Sizes that can't be measured are left out, and so are those
+ * that it has already.
+ */
 export async function toSafeBoxMedia(item: UploadMediaItem, url: string): Promise<SafeBoxMedia> {
+  const type = item.type === 'video' ? MEDIA_TYPE.VIDEO : MEDIA_TYPE.IMAGE
+  if (isStored(item)) return { type, url }
   if (item.type === 'video') {
     const { width, height, duration } = await videoInfo(item.url).catch(() => ({
       width: undefined,
@@ -22,7 +27,7 @@ export async function toSafeBoxMedia(item: UploadMediaItem, url: string): Promis
       duration: 0,
     }))
     return {
-      type: MEDIA_TYPE.VIDEO,
+      type,
       url,
       width,
       height,
@@ -31,7 +36,7 @@ export async function toSafeBoxMedia(item: UploadMediaItem, url: string): Promis
     }
   }
   const { width, height } = await imageInfo(item.url).catch(() => ({ width: undefined, height: undefined }))
-  return { type: MEDIA_TYPE.IMAGE, url, width, height, ...about(item) }
+  return { type, url, width, height, ...about(item) }
 }
 
 export const toSafeBoxAttachment = (item: UploadMediaItem, url: string): SafeBoxAttachment => ({

@@ -102,9 +102,3 @@ export const extractSafeBoxAddress = (pasted: string) =>
       ...{ region: text, detail_address: text, name: text, phone: text },
     } satisfies FieldsOf<Wire.ExtractedAddress>),
   )
-
-/** An address that shows a stored file for an hour. */
-export const getPreSignedObjectUrl = (url: string) =>
-  call('tos/object/pre_signed_url', { url }, { isShowToast: false }, ({ pre_signed_url }) =>
-    text(pre_signed_url),
-  )

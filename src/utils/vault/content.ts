@@ -149,6 +149,13 @@ export function serializeTemplateForm<Field extends string>(
   return JSON.stringify([...unknown, ...fields])
 }
 
+/** The content with some fields changed. What the form doesn't show stays. */
+export function changeTemplateFields(content: string, templateType: number, changes: TemplateForm): string {
+  const labels = TEMPLATE_FIELDS[templateType]!
+  const form = { ...readTemplateForm(content, labels), ...changes }
+  return serializeTemplateForm(form, labels, unknownTemplateFields(content, labels))
+}
+
 /** The filled fields of a template, or undefined if the content is plain text. */
 export function getVaultTemplateEntries(
   content: string,

@@ -11,7 +11,6 @@ import {
   toSafeBoxMedia,
   type VaultAttachment,
 } from '@/utils/vault/attachments'
-import { fetchSafeBoxFile } from '@/utils/vault/calls'
 import type { SafeBoxFile } from '@/utils/vault/records'
 
 const idsOf = (items: VaultAttachment[]) => items.map(({ id }) => id)
@@ -35,6 +34,10 @@ export function useAttachments(fileId: () => string, title: () => string) {
   const states = () => items.value.map((item) => stateOf(item).state)
   const hasRunning = () => states().some((state) => state === 'waiting' || state === 'progress')
   const hasFailed = () => states().includes('failed')
+
+  /** Whether something has failed before it was uploaded. Uploaded files are attached again by the next save. */
+  const hasUnsent = () =>
+    items.value.some((item) => stateOf(item).state === 'failed' && !drafts.drafts[item.id]?.remoteUrl)
 
   function start(stored: SafeBoxFile): void {
     const attached = attachmentsOf(stored)
@@ -80,19 +83,15 @@ export function useAttachments(fileId: () => string, title: () => string) {
     isStored(item) ? item.url : drafts.drafts[item.id]?.remoteUrl || uploader.getRemoteUrl(item.id)
 
   /**
-   * The lists to save. They are empty if the service already has them in this order. Undefined after an error: what
-   * another phone has attached meanwhile must stay, so the service is asked first.
+   * The lists to save; empty if the service already has them in this order. `stored` is what it has of an existing
+   * item: what another phone has attached meanwhile stays, what it has removed is left out.
    */
-  async function toLists() {
-    let elsewhere: VaultAttachment[] = []
-    if (fileId()) {
-      if (idsOf(items.value).join() === storedIds.join()) return {}
-      const [, fresh] = await fetchSafeBoxFile(fileId(), { isShowToast: true })
-      if (!fresh) return undefined
-      const known = [...storedIds, ...idsOf(items.value)]
-      elsewhere = attachmentsOf(fresh).filter(({ id }) => !known.includes(id))
-    }
-    const all = [...items.value, ...elsewhere]
+  async function toLists(stored?: SafeBoxFile) {
+    if (stored && idsOf(items.value).join() === storedIds.join()) return {}
+    const present = stored && attachmentsOf(stored)
+    const own = items.value.filter((item) => !isStored(item) || idsOf(present ?? [item]).includes(item.id))
+    const known = [...storedIds, ...idsOf(items.value)]
+    const all = [...own, ...(present ?? []).filter(({ id }) => !known.includes(id))]
     const isFile = ({ type }: VaultAttachment) => type === 'file'
     return {
       medias: await Promise.all(
@@ -102,11 +101,32 @@ export function useAttachments(fileId: () => string, title: () => string) {
     }
   }
 
+  /** The item is gone, and its files with it. */
+  function forgetStored(): void {
+    storedIds = []
+    items.value = items.value.filter((item) => !isStored(item))
+  }
+
   /** Ends the uploads from this editor that aren't attached yet. */
   function discard(): void {
     const own = Object.values(drafts.drafts).filter((draft) => draft.scopeKey === scopeKey)
     void drafts.removeDrafts(own.map(({ taskId }) => taskId))
   }
 
-  return { items, medias, files, hasRunning, hasFailed, start, add, pick, remove, retry, toLists, discard }
+  return {
+    items,
+    medias,
+    files,
+    hasRunning,
+    hasFailed,
+    hasUnsent,
+    start,
+    add,
+    pick,
+    remove,
+    retry,
+    toLists,
+    forgetStored,
+    discard,
+  }
 }

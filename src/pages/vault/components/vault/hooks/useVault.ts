@@ -53,12 +53,17 @@ export function useVault(keyword: () => string) {
     if (gate.isOpen.value) await list.renew({ replacesAll: true })
   }
   watch(gate.isOpen, (isOpen) => isOpen && void refresh(), { immediate: true })
-  watch([folderId, () => keyword().trim()], () => gate.isOpen.value && void list.renew())
+  watch([folderId, () => keyword().trim()], ([folder], [folderBefore]) => {
+    if (!gate.isOpen.value) return
+    if (folder === folderBefore) return void list.renew()
+    list.reset()
+    void list.loadMore()
+  })
 
   bus.on('vault-refresh', ({ action, targetId }) => {
     if (action === 'delete') list.change((items) => items.filter(({ id }) => id !== targetId))
-    else if (gate.isOpen.value) void list.renew({ replacesAll: true })
+    else void refresh()
   })
 
-  return { gate, list, folders, folderId, folder, hasFailed, loadFolders, refresh }
+  return { gate, list, folders, folderId, folder, hasFailed, refresh }
 }

@@ -1,0 +1,132 @@
+import { ref } from 'vue'
+import { useThisPage } from '@/hooks/useThisPage'
+import { bus } from '@/kit/bus'
+import { type ModalOptions, showModal } from '@/kit/dialogs'
+import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
+import { navigateBackWithFallback } from '@/utils/navigation'
+import { serverTimeOf } from '@/utils/request/server-time'
+import { toastHelper } from '@/utils/toast'
+import { fetchSafeBoxFile, fetchSafeBoxFiles, saveSafeBoxFile } from '@/utils/vault/calls'
+import type { SafeBoxFile } from '@/utils/vault/records'
+import type { useVaultForm } from './useVaultForm'
+
+const NOT_FOUND = 404
+/** The service counts in whole seconds. */
+const SECOND = 1000
+const SAVING = '保存中...'
+const toast = (title: string, icon?: 'success') => toastHelper.showToast({ title, icon })
+
+/** Saves the edited vault item, and leaves. Changes from another phone are kept, and no item is saved twice. */
+export function useVaultSave({
+  id,
+  form,
+  loadState,
+  attachments,
+  hasContent,
+  takeOver,
+}: ReturnType<typeof useVaultForm>) {
+  const drafts = useSafeBoxAttachmentDraftStore()
+  const { waitFor, leave } = useThisPage()
+  const isSaving = ref(false)
+  /** The first save of a new item, if its answer was lost: the item may exist. */
+  let unanswered: { title: string; content: string; at: number } | undefined
+
+  /** Finds the item that a save without an answer has left. Returns false if that can't be found out. */
+  async function findUnanswered({ title, content, at }: NonNullable<typeof unanswered>): Promise<boolean> {
+    let now = Date.now()
+    const [, page] = await fetchSafeBoxFiles(
+      { limit: 10 },
+      { isShowToast: true, onResponseMeta: ({ header }) => (now = serverTimeOf(header)) },
+    )
+    if (!page) return false
+    const sentAt = now - (performance.now() - at) - SECOND
+    const saved = page.files.find(
+      (file) => file.title === title && file.content === content && file.created_at * 1000 >= sentAt,
+    )
+    id.value = saved?.id ?? ''
+    unanswered = undefined
+    return true
+  }
+
+  /** Returns what the service has of an existing item, or false if it can't be saved now. */
+  async function fetchStored(): Promise<SafeBoxFile | undefined | false> {
+    const [error, stored] = await fetchSafeBoxFile(id.value, { isShowToast: true })
+    if (stored) return takeOver(stored) || (await confirmOverwriting()) ? stored : false
+    if (error?.code !== NOT_FOUND) return false
+    const isWanted = await confirm({ title: '内容已被删除', content: '是否将当前文字另存为新内容？' })
+    if (!isWanted) return false
+    attachments.forgetStored()
+    id.value = ''
+    return undefined
+  }
+  const confirmOverwriting = () =>
+    confirm({
+      title: '内容已在其他设备上更改',
+      content: '继续保存会覆盖那里的更改。',
+      confirmText: '覆盖',
+    })
+  /** The loading indicator would take the taps. */
+  async function confirm(question: ModalOptions): Promise<boolean> {
+    toastHelper.hideLoading()
+    const { confirm } = await showModal(question)
+    toastHelper.showLoading(SAVING, true)
+    return confirm
+  }
+
+  /** Returns whether the service has the item now. */
+  async function send(): Promise<boolean> {
+    await drafts.attachAll()
+    const refused = drafts.draftsOf(id.value).find(({ errorMessage }) => errorMessage)
+    if (refused) {
+      toast(refused.errorMessage)
+      return false
+    }
+    const wasUnanswered = unanswered !== undefined
+    if (unanswered && !(await findUnanswered(unanswered))) return false
+    const stored = id.value && !wasUnanswered ? await fetchStored() : undefined
+    if (stored === false) return false
+
+    const lists = await attachments.toLists(stored)
+    const isNew = id.value === ''
+    const title = form.title.trim()
+    const at = performance.now()
+    const save = () =>
+      saveSafeBoxFile({
+        ...{ id: id.value || undefined, folder_id: form.folderId, title, content: form.content },
+        ...{ template_type: form.templateType, ...lists },
+      })
+    let [error, savedId] = await save()
+    if (error?.code === NOT_FOUND && form.folderId) {
+      // The folder was deleted on another phone: its items are in the default one now.
+      Object.assign(form, { folderId: '', folderName: '' })
+      ;[error, savedId] = await save()
+    }
+    if (error) {
+      if (isNew && error.code === 0) unanswered = { title, content: form.content, at }
+      return false
+    }
+    bus.emit('vault-refresh', { action: isNew ? 'create' : 'update', targetId: savedId! })
+    return true
+  }
+
+  async function save(): Promise<void> {
+    if (isSaving.value || !hasContent.value || loadState.value !== 'ready') return
+    if (attachments.hasRunning()) return toast('媒体上传中，请稍候')
+    if (attachments.hasUnsent()) return toast('媒体上传失败，请重试')
+    isSaving.value = true
+    const isSaved = await waitFor(SAVING, send())
+    // After a success the page is leaving: nothing can be typed or saved any more.
+    if (!isSaved) return void (isSaving.value = false)
+    toast('保存成功', 'success')
+    abandon()
+  }
+
+  /** Leaves, and ends the uploads that aren't attached. */
+  function abandon(): void {
+    if (unanswered) bus.emit('vault-refresh', { action: 'create', targetId: '' })
+    attachments.discard()
+    leave(navigateBackWithFallback, {})
+  }
+
+  return { isSaving, save, abandon }
+}
