@@ -1,0 +1,62 @@
+import { useTimeoutFn } from '@vueuse/core'
+import { computed, ref, watch } from 'vue'
+import { useVoiceInput } from '@/hooks/useVoiceInput'
+import { toastHelper } from '@/utils/toast'
+import { changeTemplateFields, readTemplateForm, TEMPLATE_FIELDS } from '@/utils/vault/content'
+import type { VaultFields } from './useVaultForm'
+
+const MAX_TIME = 60_000
+
+/** Speech goes into the text field that had the focus last: the title, the content, or a field of the template. */
+export function useVaultVoiceInput(form: VaultFields, maxLengths: { title: number; content: number }) {
+  /** Of the focused field, as in its `data-voice`. */
+  const focused = ref('content')
+  /** Stays the same until the next start: the last words may come when another field has the focus. */
+  const target = ref('content')
+
+  const text = computed({
+    get() {
+      const labels = TEMPLATE_FIELDS[form.templateType]
+      if (target.value === 'title') return form.title
+      return labels ? readTemplateForm(form.content, labels)[fieldIn(labels)]! : form.content
+    },
+    set(spoken) {
+      const labels = TEMPLATE_FIELDS[form.templateType]
+      if (target.value === 'title') form.title = spoken.slice(0, maxLengths.title)
+      else if (labels)
+        form.content = changeTemplateFields(form.content, form.templateType, { [fieldIn(labels)]: spoken })
+      else form.content = spoken.slice(0, maxLengths.content)
+    },
+  })
+  const fieldIn = (labels: Record<string, string>) =>
+    target.value in labels ? target.value : Object.keys(labels)[0]!
+
+  const { isListening, toggleVoice, stopVoice } = useVoiceInput(text)
+  const isVoiceSheetOpen = ref(false)
+  const limit = useTimeoutFn(
+    () => {
+      toastHelper.showToast({ title: '已达最大识别时长' })
+      isVoiceSheetOpen.value = false
+    },
+    MAX_TIME,
+    { immediate: false },
+  )
+
+  function speak(): void {
+    target.value = focused.value
+    void toggleVoice()
+  }
+  watch(isListening, () => isListening.value && (isVoiceSheetOpen.value = true))
+  watch(isVoiceSheetOpen, (isOpen) => {
+    if (isOpen) return limit.start()
+    limit.stop()
+    void stopVoice()
+  })
+
+  function noteFocus({ target: field }: FocusEvent): void {
+    focused.value =
+      (field as HTMLElement).closest<HTMLElement>('[data-voice]')?.dataset.voice ?? focused.value
+  }
+
+  return { isListening, isVoiceSheetOpen, speak, noteFocus }
+}
