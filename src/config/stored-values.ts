@@ -54,6 +54,9 @@ declare module '@/kit/storage' {
 
     [homePage: `varnel:home_page:${string}`]: ScopedCacheEntry<HomePage>
     [momentList: `varnel:home_moment_list:${string}`]: ScopedCacheEntry<MomentPage>
+    /** The first page of each feed of stories. */
+    [feed: `varnelListMomentsSocial_${string}`]: ScopedCacheEntry<MomentPage>
+    'varnel:story:current_city': string
     [categories: `varnel:key_day:categories:${string}`]: ScopedCacheEntry<KeyDayCategory[]>
     [keyDays: `varnel:key_day:list:${string}`]: ScopedCacheEntry<KeyDayListPage>
     /** Whether spoken key days are sent at once: "direct" or "chain". */

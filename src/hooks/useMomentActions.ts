@@ -63,8 +63,12 @@ export function useMomentActions(page: PageActions) {
     return isDone === true
   }
 
-  const makePrivate = () =>
-    change({ is_public: false, topics: [] }, (id) => handlePublishTopics(id, false, []))
+  async function makePrivate(): Promise<boolean> {
+    const { id } = currentItem.value
+    const isDone = await change({ is_public: false, topics: [] }, () => handlePublishTopics(id, false, []))
+    if (isDone) bus.emit('storyFeedMomentPatched', { action: 'delete', id, targets: ['all', 'city'] })
+    return isDone
+  }
 
   function toggleFeatured() {
     const is_featured = !currentItem.value.is_featured
@@ -88,6 +92,7 @@ export function useMomentActions(page: PageActions) {
     onMoreIconClick,
     handleActionSheetSelect,
     onClickPublish,
+    makePrivate,
   }
 }
 

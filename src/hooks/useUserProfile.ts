@@ -6,7 +6,6 @@ import { fetchUserProfile, toUserInfo, type UserProfile } from '@/utils/profile'
 
 declare module '@/kit/bus' {
   interface BusEvents {
-    userFollowChanged: { userId: string; isFollowed: boolean }
     /** The user has changed who inherits, or what. */
     'inherit-status-changed': void
     'profile-realname-updated': { realName: string; isRealnameAuth: boolean; gender: Gender }

@@ -35,6 +35,7 @@ function storedUser(): string {
 type ScopedKey =
   | `varnel:home_page:${string}`
   | `varnel:home_moment_list:${string}`
+  | `varnelListMomentsSocial_${string}`
   | `varnel:key_day:categories:${string}`
   | `varnel:key_day:list:${string}`
 type DataOf<K extends ScopedKey> = StoredValues[K] extends ScopedCacheEntry<infer Data> ? Data : never

@@ -1,7 +1,15 @@
 import type * as Wire from '@contract/moments'
 import type { DisplayProfile, RelationFlags } from '@contract/profile'
+import { bus } from '@/kit/bus'
 import { type FieldsOf, flag, listOf, number, record, text } from './answers'
 import { call } from './request'
+import { toastHelper } from './toast'
+
+declare module '@/kit/bus' {
+  interface BusEvents {
+    userFollowChanged: { userId: string; isFollowed: boolean }
+  }
+}
 
 /** How the user and the shown person stand to each other. */
 export const relationFlags = {
@@ -25,5 +33,18 @@ export const readAuthor = record({
 } satisfies FieldsOf<Wire.Author>)
 export type Author = ReturnType<typeof readAuthor>
 
-export const followUser = (follow_user_id: string, is_follow: boolean) =>
+const followUser = (follow_user_id: string, is_follow: boolean) =>
   call('user/follow', { follow_user_id, is_follow }, { isShowToast: true })
+
+const runningFollows = new Set<string>()
+
+/** Follows a person, or no longer. All pages hear of it once the service has agreed. */
+export async function changeFollow(userId: string, isFollowed: boolean): Promise<void> {
+  if (!userId || runningFollows.has(userId)) return
+  runningFollows.add(userId)
+  const [error] = await followUser(userId, isFollowed)
+  runningFollows.delete(userId)
+  if (error) return
+  bus.emit('userFollowChanged', { userId, isFollowed })
+  toastHelper.showToast({ title: isFollowed ? '关注成功' : '已取消关注' })
+}

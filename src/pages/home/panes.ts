@@ -1,5 +1,4 @@
-import { type Component, h } from 'vue'
-import EmptyMinimalState from '@/components/list/EmptyMinimalState.vue'
+import type { Component } from 'vue'
 import type { HomeTabKey } from '@/hooks/useTabLifecycle'
 
 /** Functions that a tab can expose for the home page. */
@@ -15,15 +14,11 @@ export interface Pane {
 
 type LoadComponent = () => Promise<{ default: Component }>
 
-const emptyPane =
-  (text: string): LoadComponent =>
-  async () => ({ default: () => h(EmptyMinimalState, { text }) })
-
 /** The content of each tab, loaded at its first visit. */
 const PANES: Record<HomeTabKey, LoadComponent> = {
   moment: () => import('./components/moment/index.vue'),
   keyDay: () => import('./components/key-day-v3/index.vue'),
-  story: emptyPane('暂无动态～'),
+  story: () => import('./components/storyFeed/index.vue'),
   user: () => import('@/pages/user/index.vue'),
 }
 

@@ -33,6 +33,21 @@ export const formatTime = (time: number, pattern: string): string =>
 
 export const formatMomentDateTime = (time: number): string => formatTime(time, 'YYYY.MM.DD HH:mm')
 
+const MINUTE = 60
+const HOUR = 60 * MINUTE
+const DAY = 24 * HOUR
+
+/** "刚刚", "5分钟前", "3小时前", "2天前", then the date. The time is in seconds. */
+export function formatRelativeTime(time: number): string {
+  if (!time) return ''
+  const elapsed = Date.now() / 1000 - time
+  if (elapsed < MINUTE) return '刚刚'
+  if (elapsed < HOUR) return `${Math.floor(elapsed / MINUTE)}分钟前`
+  if (elapsed < DAY) return `${Math.floor(elapsed / HOUR)}小时前`
+  if (elapsed < 7 * DAY) return `${Math.floor(elapsed / DAY)}天前`
+  return formatTime(time, dayjs.unix(time).isSame(dayjs(), 'year') ? 'MM-DD' : 'YYYY-MM-DD')
+}
+
 /** 999, 1.2k, 12w. `toFixed` rounds by the exact value of the quotient, so that 1950 stays 1.9k. */
 export function formatCount(count: number): string {
   if (count < 1000) return String(Math.max(count, 0))

@@ -35,8 +35,18 @@ export function buildShareStoryData({
 }
 
 /** Opens the poster page with one of the user's moments. */
-export function shareOwnMoment({ title, created_at, content, media }: Moment): void {
-  const date = formatMomentDateTime(created_at)
-  storage.set(KEY, buildShareStoryData({ title, date, text: content, images: picturesOf(media) }))
+export const shareOwnMoment = (moment: Moment): void =>
+  openPoster(moment, { date: formatMomentDateTime(moment.created_at) })
+
+/** Opens the poster page with a story, which names its author. */
+export const shareStory = (story: Moment): void =>
+  openPoster(story, {
+    date: story.published_at_text,
+    userName: story.user.username,
+    userAvatar: story.user.avatar,
+  })
+
+function openPoster({ title, content, media }: Moment, details: Partial<ShareStoryData>): void {
+  storage.set(KEY, buildShareStoryData({ ...details, title, text: content, images: picturesOf(media) }))
   guardedNavigateTo({ url: '/pages/home/components/storyFeed/ShareStory' })
 }

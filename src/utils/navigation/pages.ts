@@ -22,7 +22,7 @@ export interface PageQueries {
   'pages/user/index': never
   'pages/user/emergency/index': never
   'pages/user/emergency/edit': never
-  'pages/user/personal-home/index': never
+  'pages/user/personal-home/index': 'user_id'
   'pages/user/profile/index': never
   'pages/user/profile/education-edit': never
   'pages/user/profile/school-search': never
@@ -52,12 +52,12 @@ export interface PageQueries {
   'pages/search-community/index': never
   'pages/vault/forgot-password': never
   'pages/common/picker': never
-  'pages/story-feed-detail/index': 'id' | 'hideComment' | 'hideMore' | 'from'
-  'pages/community-story-detail/index': never
-  'pages/like-list/index': never
+  'pages/story-feed-detail/index': 'id' | 'hideComment' | 'hideMore'
+  'pages/community-story-detail/index': 'id' | 'anchor'
+  'pages/like-list/index': 'id'
   'pages/story-topic-more/index': never
   'pages/search-community/user-recommend/index': never
-  'pages/story-city-select/index': never
+  'pages/story-city-select/index': 'currentCity'
   'pages/story-topic-list/index': 'topicId' | 'isFollowed' | 'topic'
   'pages/common/notification': never
   'pages/highlight-story/index': never

@@ -1,5 +1,4 @@
 import { ref } from 'vue'
-import { useMomentActions } from '@/hooks/useMomentActions'
 import { navigateTo } from '@/kit/pages'
 import { getInitialHasMedia, momentMediaToEditorMedia } from '@/utils/moment'
 import { deleteMoment, isChangeSaved } from '@/utils/moment/calls'
@@ -7,10 +6,17 @@ import type { Moment } from '@/utils/moment/records'
 import { shareOwnMoment } from '@/utils/moment/share-story'
 import { pageUrl } from '@/utils/navigation'
 import { toastHelper } from '@/utils/toast'
-import type { useMomentList } from './useMomentList'
+import { useMomentActions } from './useMomentActions'
 
-/** The menu for a long press on a moment of the list. */
-export function useMomentMenu({ patch, remove, fetchHome }: ReturnType<typeof useMomentList>) {
+interface MomentPage {
+  /** Changes the moment everywhere on the page. */
+  patch: (id: string, change: Partial<Moment>) => void
+  /** The moment is deleted. */
+  remove: (id: string) => void
+}
+
+/** What a user can do with a moment of his own. */
+export function useMomentMenu({ patch, remove }: MomentPage) {
   const showDeleteDialog = ref(false)
   const menu = useMomentActions({
     patch,
@@ -44,8 +50,7 @@ export function useMomentMenu({ patch, remove, fetchHome }: ReturnType<typeof us
     if (!isGone) return
     toastHelper.showToast({ title: '删除成功', icon: 'success' })
     remove(id)
-    void fetchHome()
   }
 
-  return { ...menu, showDeleteDialog, deleteCurrent }
+  return { ...menu, showDeleteDialog, deleteCurrent, edit }
 }

@@ -1,0 +1,60 @@
+import { ref, shallowRef } from 'vue'
+import { useThisPage } from '@/hooks/useThisPage'
+import { bus } from '@/kit/bus'
+import { requestMomentDetail } from '@/utils/moment/calls'
+import { type Moment, readMoment } from '@/utils/moment/records'
+import { navigateBackWithFallback } from '@/utils/navigation'
+import { readStoryDetailCache, removeStoryDetailCache, writeStoryDetailCache } from '@/utils/storyFeedMoment'
+
+const NOT_FOUND = 404
+
+/** One story: shown from its copy at once, then as the service has it. A story that is gone closes the page. */
+export function useStoryDetail({ isStored = () => true }: { isStored?: () => boolean } = {}) {
+  const { isOpen, leave } = useThisPage()
+  const story = shallowRef<Moment>()
+  /** Whether the service has told: a copy has neither counts nor the reader's likes. */
+  const isFresh = ref(false)
+  const state = ref<'loading' | 'failed' | 'gone'>('loading')
+  let id = ''
+  let latestLoad = 0
+
+  function open(storyId = ''): void {
+    id = storyId
+    const copy = readStoryDetailCache(id, { allowPrefetch: true })
+    if (copy) story.value = readMoment(copy)
+    void load()
+  }
+
+  async function load(): Promise<void> {
+    const order = ++latestLoad
+    state.value = 'loading'
+    const [error, fresh] = await requestMomentDetail(id, { isShowToast: story.value !== undefined })
+    if (order !== latestLoad || !isOpen()) return
+    if (fresh) {
+      story.value = { ...fresh, init_has_media: fresh.init_has_media ?? story.value?.init_has_media }
+      isFresh.value = true
+      writeStoryDetailCache(fresh, { source: 'detail', persist: isStored() })
+    } else if (error?.code === NOT_FOUND) forget()
+    else state.value = 'failed'
+  }
+
+  /** Its author has deleted it, or keeps it to himself now. */
+  function forget(): void {
+    // The toast has told why; without a copy the page says it.
+    if (story.value) goBack()
+    story.value = undefined
+    state.value = 'gone'
+    announceGone()
+  }
+
+  /** Takes the story out of everything that shows it. */
+  function announceGone(): void {
+    removeStoryDetailCache(id)
+    bus.emit('momentDeleted', { id })
+    bus.emit('storyFeedMomentPatched', { action: 'delete', id, targets: ['all', 'city'] })
+  }
+
+  const goBack = () => leave(navigateBackWithFallback, {})
+
+  return { story, isFresh, state, open, load, announceGone, goBack }
+}

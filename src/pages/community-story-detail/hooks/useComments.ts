@@ -1,0 +1,89 @@
+import { usePagedList } from '@/hooks/list/usePagedList'
+import { showModal } from '@/kit/dialogs'
+import {
+  deleteMomentComment,
+  fetchMomentComments,
+  fetchReplies,
+  likeMomentComment,
+  type MomentComment,
+  type MomentReply,
+} from '@/utils/moment/comments'
+import { optimisticUpdate } from '@/utils/optimistic-update'
+import { toastHelper } from '@/utils/toast'
+
+const NOT_FOUND = 404
+
+/** The comments under a story, each with its replies. */
+export function useComments(momentId: () => string, onCountChange: (difference: number) => void) {
+  const list = usePagedList<MomentComment, string>({
+    query: () => momentId() || undefined,
+    async fetch({ cursor, query, signal }) {
+      const [, page] = await fetchMomentComments(query, cursor, { signal, isShowToast: false })
+      return page && { items: page.comments, next: page.next_cursor }
+    },
+  })
+
+  /** Changes a comment or a reply, wherever it stands. */
+  function patch(id: string, values: Partial<MomentReply>): void {
+    const patched = <Comment extends MomentReply>(comment: Comment): Comment =>
+      comment.id === id ? { ...comment, ...values } : comment
+    list.change((comments) =>
+      comments.map((comment) => {
+        const { child_comments } = comment
+        const replies = child_comments.comments.map(patched)
+        return { ...patched(comment), child_comments: { ...child_comments, comments: replies } }
+      }),
+    )
+  }
+
+  const changeReplies = (id: string, change: (page: MomentComment['child_comments']) => typeof page) =>
+    list.change((comments) =>
+      comments.map((comment) =>
+        comment.id === id ? { ...comment, child_comments: change(comment.child_comments) } : comment,
+      ),
+    )
+
+  const loadingThreads = new Set<string>()
+  async function loadReplies({ id, child_comments: { next_cursor: cursor } }: MomentComment): Promise<void> {
+    if (loadingThreads.has(id)) return
+    loadingThreads.add(id)
+    const [, page] = await fetchReplies({ moment_id: momentId(), parent_id: id, cursor })
+    loadingThreads.delete(id)
+    if (!page) return
+    changeReplies(id, ({ comments }) => {
+      const known = comments.map((reply) => reply.id)
+      const added = page.comments.filter((reply) => !known.includes(reply.id))
+      return { comments: [...comments, ...added], next_cursor: page.next_cursor }
+    })
+  }
+
+  async function toggleLike({ id, is_like, like_count }: MomentReply): Promise<void> {
+    const liked = { is_like: !is_like, like_count: like_count + (is_like ? -1 : 1) }
+    const isDone = await optimisticUpdate(
+      `comment ${id}`,
+      (isOn) => patch(id, isOn ? liked : { is_like, like_count }),
+      async () => !(await likeMomentComment(id, !is_like))[0],
+    )
+    if (isDone === false) toastHelper.showToast({ title: '操作失败' })
+  }
+
+  async function remove({ id }: MomentReply): Promise<void> {
+    const { confirm } = await showModal({ title: '提示', content: '确定要删除这条评论吗？' })
+    if (!confirm) return
+    toastHelper.showLoading('删除中')
+    const [error] = await deleteMomentComment(id)
+    toastHelper.hideLoading()
+    // After a lost answer it may be gone already.
+    if (error && error.code !== NOT_FOUND) return
+    toastHelper.showToast({ title: '删除成功' })
+    for (const comment of list.items.value)
+      changeReplies(comment.id, (page) => ({
+        ...page,
+        comments: page.comments.filter((reply) => reply.id !== id),
+      }))
+    list.change((comments) => comments.filter((comment) => comment.id !== id))
+    onCountChange(-1)
+  }
+
+  return { list, loadReplies, toggleLike, remove }
+}

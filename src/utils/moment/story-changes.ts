@@ -1,0 +1,83 @@
+import { bus } from '@/kit/bus'
+import { optimisticUpdate } from '@/utils/optimistic-update'
+import { collectMoment, likeMoment } from './calls'
+import type { Moment } from './records'
+
+declare module '@/kit/bus' {
+  interface BusEvents {
+    /** Something of a story has changed, wherever it is shown. */
+    storyValuesChanged: { id: string; values: Partial<Moment> }
+  }
+}
+
+/** Likes or unlikes a story. Everything that shows it follows at once, and goes back if the service refuses. */
+export const toggleLike = ({ id, is_like, like_count }: Moment) =>
+  react(id, { is_like, like_count }, { is_like: !is_like, like_count: like_count + (is_like ? -1 : 1) }, () =>
+    likeMoment(id, !is_like),
+  )
+
+export const toggleCollect = ({ id, is_collect, collect_count }: Moment) =>
+  react(
+    id,
+    { is_collect, collect_count },
+    { is_collect: !is_collect, collect_count: collect_count + (is_collect ? -1 : 1) },
+    () => collectMoment(id, !is_collect),
+  )
+
+async function react(
+  id: string,
+  before: Partial<Moment>,
+  after: Partial<Moment>,
+  ask: () => ReturnType<typeof likeMoment | typeof collectMoment>,
+): Promise<void> {
+  if (!id) return
+  const announce = (values: Partial<Moment>) => bus.emit('storyValuesChanged', { id, values })
+  const answer = await optimisticUpdate(
+    `${Object.keys(after)} ${id}`,
+    (isOn) => announce(isOn ? after : before),
+    async () => {
+      const [error, values] = await ask()
+      return error ? false : (values ?? {})
+    },
+  )
+  const known = Object.entries(answer || {}).filter(([, value]) => value !== undefined)
+  if (known.length) announce(Object.fromEntries(known))
+}
+
+interface StoryRows {
+  change: (apply: (stories: Moment[]) => Moment[]) => void
+  /** New public stories go to the top. */
+  takesNew?: boolean
+}
+
+/** Keeps the shown stories up to date with what happens to them elsewhere. `change` is that of a paged list. */
+export function followStoryChanges({ change, takesNew = false }: StoryRows): void {
+  const patch = (isMeant: (story: Moment) => boolean, valuesOf: (story: Moment) => Partial<Moment>) =>
+    change((stories) => stories.map((story) => (isMeant(story) ? { ...story, ...valuesOf(story) } : story)))
+  const remove = (id: string) => change((stories) => stories.filter((story) => story.id !== id))
+
+  bus.on('storyValuesChanged', ({ id, values }) =>
+    patch(
+      (story) => story.id === id,
+      () => values,
+    ),
+  )
+  bus.on('userFollowChanged', ({ userId, isFollowed }) =>
+    patch(
+      ({ user }) => user.id === userId,
+      ({ is_fan }) => ({ is_follow: isFollowed, is_mutual: isFollowed && is_fan }),
+    ),
+  )
+  bus.on('momentDeleted', ({ id }) => remove(id))
+  bus.on('storyFeedMomentPatched', ({ action, id, moment }) => {
+    if (action === 'delete') remove(id)
+    else if (!moment) return
+    else if (action === 'create' && takesNew)
+      change((stories) => [moment, ...stories.filter((story) => story.id !== id)])
+    else
+      patch(
+        (story) => story.id === id,
+        () => moment,
+      )
+  })
+}

@@ -1,0 +1,46 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, test } from 'vitest'
+import { BIOMETRICS_PASS, onPage, signIn, startWorld } from './world'
+
+const world = await startWorld()
+afterAll(world.end)
+await world.order('notify', { notifications: [] })
+
+const TEXT = '成本核算：花盆 40'
+const detail = (phone: Page) => onPage(phone, 'pages/community-story-detail/index')
+const card = (phone: Page) => phone.locator('.feed .story', { hasText: TEXT })
+
+test('a reader likes and answers a story, each once, until its author takes it back', async () => {
+  const phone = await world.openPhone(BIOMETRICS_PASS, 'reader')
+  await signIn(phone, '13800000001')
+  await phone.getByText(/^\s*发现/).click()
+  const { moments } = world.backend.state
+  const story = moments.values().find(({ content }) => content.includes(TEXT))!
+  const comments = () => world.backend.state.comments.filter(({ moment }) => moment === story.id)
+  const [before] = [comments().length]
+
+  await card(phone).getByLabel('点赞').click()
+  await card(phone).getByLabel('取消点赞').waitFor()
+  await card(phone).locator('p').click()
+  await detail(phone).locator('.composer').getByLabel('取消点赞').waitFor()
+
+  // The comment arrives, its answer doesn't: text and composer stay for another try.
+  await detail(phone).getByText('说点什么...').click()
+  await detail(phone).locator('textarea').fill('番茄给我留一个')
+  await world.order('fault', { path: 'moment/comment/create', times: 0, cut: 'after' })
+  await detail(phone).getByText('发送', { exact: true }).click()
+  await phone.getByText('网络开小差了').waitFor()
+  await world.order('clear', {})
+  await detail(phone).getByText('发送', { exact: true }).click()
+  await phone.getByText('发送成功').waitFor()
+  await detail(phone).locator('.comment').getByText('番茄给我留一个').waitFor()
+  expect(comments()).toHaveLength(before + 1)
+
+  await detail(phone).getByLabel('返回').click()
+  await detail(phone).waitFor({ state: 'detached' })
+  moments.change(story.id, { is_public: false })
+  await card(phone).locator('p').click()
+  await phone.getByText('内容不存在', { exact: true }).waitFor()
+  await detail(phone).waitFor({ state: 'detached' })
+  await expect.poll(() => card(phone).count()).toBe(0)
+})
