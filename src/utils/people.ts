@@ -1,8 +1,9 @@
 import type * as Wire from '@contract/moments'
+import type { UserRelation as UserRelationAnswer, UserRelationType } from '@contract/people'
 import type { DisplayProfile, RelationFlags } from '@contract/profile'
 import { bus } from '@/kit/bus'
 import { type FieldsOf, flag, listOf, number, record, text } from './answers'
-import { call } from './request'
+import { call, type CallOptions } from './request'
 import { toastHelper } from './toast'
 
 declare module '@/kit/bus' {
@@ -48,3 +49,14 @@ export async function changeFollow(userId: string, isFollowed: boolean): Promise
   bus.emit('userFollowChanged', { userId, isFollowed })
   toastHelper.showToast({ title: isFollowed ? '关注成功' : '已取消关注' })
 }
+
+const readRelation = record({
+  ...relationFlags,
+  user: record({ id: text, username: text, avatar: text, desc: text }),
+} satisfies FieldsOf<UserRelationAnswer>)
+export type UserRelation = ReturnType<typeof readRelation>
+
+export const fetchRelations = (
+  request: { type: UserRelationType; keyword: string; limit: number; cursor: string },
+  options: CallOptions,
+) => call('user/relations', request, options, record({ relations: listOf(readRelation), next_cursor: text }))

@@ -7,6 +7,8 @@ declare module '@/kit/bus' {
   interface BusEvents {
     /** Something of a story has changed, wherever it is shown. */
     storyValuesChanged: { id: string; values: Partial<Moment> }
+    /** The service has taken a like or a collection, or its end. */
+    storyReactionSaved: { id: string; values: Partial<Moment> }
   }
 }
 
@@ -41,7 +43,9 @@ async function react(
     },
   )
   const known = Object.entries(answer || {}).filter(([, value]) => value !== undefined)
-  if (known.length) announce(Object.fromEntries(known))
+  if (!answer) return
+  announce(Object.fromEntries(known))
+  bus.emit('storyReactionSaved', { id, values: { ...after, ...Object.fromEntries(known) } })
 }
 
 interface StoryRows {

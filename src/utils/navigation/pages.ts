@@ -49,7 +49,7 @@ export interface PageQueries {
   'pages/vault/export-preview': 'path' | 'name'
   'pages/location-select/index': never
   'pages/search/index': 'type'
-  'pages/search-community/index': never
+  'pages/search-community/index': 'tab' | 'keyword'
   'pages/vault/forgot-password': never
   'pages/common/picker': never
   'pages/story-feed-detail/index': 'id' | 'hideComment' | 'hideMore'

@@ -4,8 +4,8 @@ import { hasPage } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
 import { fetchInheritAuthToken } from '@/utils/inheritance'
 import { navigateToWithFallback, pageUrl } from '@/utils/navigation'
+import { openPage } from '@/utils/navigation/open-page'
 import { toastHelper } from '@/utils/toast'
-import { openPage } from './open-page'
 
 /** The ways to what the user leaves to others, and to what others have left to the user. */
 export function useInheritance({ profile, refreshProfileInfo }: ReturnType<typeof useUserProfile>) {

@@ -1,5 +1,5 @@
 import { hasPage } from '@/kit/pages'
-import { navigateToWithFallback, type PageUrl } from '@/utils/navigation'
+import { navigateToWithFallback, type PageUrl } from '.'
 
 /** A tap does nothing if this version doesn't have the page yet. */
 export function openPage(url: PageUrl): void {

@@ -9,7 +9,7 @@ import { followStoryChanges } from '@/utils/moment/story-changes'
 
 const FULL_PAGE = 10
 
-/** One feed of public stories. Its first page is stored, so that it stands at once after a start without network. */
+/** A list of stories. Its first page is stored, so that it stands at once, also without network. */
 export function useStoryFeed(query: () => MomentsRequest | undefined, { takesNew = false } = {}) {
   const user = useUserStore()
   const keyOf = (userId: string, request: MomentsRequest) =>

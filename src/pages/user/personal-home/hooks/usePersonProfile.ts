@@ -1,0 +1,54 @@
+import { computed, ref, shallowRef } from 'vue'
+import { bus } from '@/kit/bus'
+import { useUserStore } from '@/store/modules/user'
+import { fetchUserProfile, toUserInfo, type UserProfile } from '@/utils/profile'
+
+const LIFETIME = 5 * 60 * 1000
+
+/** What was fetched lately stands at once when the home opens again. */
+const known = new Map<string, { profile: UserProfile; at: number }>()
+bus.on('user:session-ended', () => known.clear())
+
+/** The person whose home is shown; without an id the user himself. */
+export function usePersonProfile() {
+  const user = useUserStore()
+  const ownId = () => user.userInfo?.id ?? ''
+  const id = ref('')
+  const isOwn = computed(() => id.value === ownId())
+  const profile = shallowRef<UserProfile>()
+  const hasFailed = ref(false)
+  let latestLoad = 0
+
+  function open(userId = ''): void {
+    id.value = userId || ownId()
+    const stored = known.get(id.value)
+    if (stored && performance.now() - stored.at < LIFETIME)
+      profile.value = { ...stored.profile, ip_location: '' }
+    void load()
+  }
+
+  async function load(): Promise<void> {
+    const [order, owner] = [++latestLoad, ownId()]
+    const request = isOwn.value ? {} : { user_id: id.value }
+    const [, fresh] = await fetchUserProfile(request, { isShowToast: false })
+    if (order !== latestLoad || owner !== ownId()) return
+    hasFailed.value = !fresh
+    if (!fresh) return
+    profile.value = fresh
+    known.set(id.value, { profile: fresh, at: performance.now() })
+    if (isOwn.value) user.setUserInfo(toUserInfo(fresh))
+  }
+
+  bus.on('userFollowChanged', ({ userId, isFollowed }) => {
+    if (!profile.value || userId !== id.value) return
+    const { is_fan, profile: details } = profile.value
+    const fan_count = Math.max(0, details.fan_count + (isFollowed ? 1 : -1))
+    profile.value = {
+      ...profile.value,
+      ...{ is_follow: isFollowed, is_mutual: isFollowed && is_fan },
+      profile: { ...details, fan_count },
+    }
+  })
+
+  return { id, isOwn, profile, hasFailed, open, load }
+}
