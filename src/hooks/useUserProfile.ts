@@ -71,5 +71,12 @@ export function useUserProfile() {
   // The verified name becomes the user's name.
   bus.on('profile-realname-updated', () => void loadAgain())
 
-  return { profile, hasFailed, refreshProfileInfo, ensureProfileLoaded, clearNewFans }
+  return {
+    profile,
+    hasFailed,
+    refreshProfileInfo,
+    ensureProfileLoaded,
+    clearNewFans,
+    reloadProfile: loadAgain,
+  }
 }

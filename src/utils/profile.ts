@@ -108,3 +108,45 @@ export async function saveHometown(
   const [error] = await call('user/location/update', { location }, { isShowToast: true })
   return !error
 }
+
+const saving = { isShowToast: true } as const
+
+export const saveAvatar = (avatar: string) => call('user/info/update', { avatar }, saving)
+export const saveBio = (desc: string) => call('user/desc/update', { desc }, saving)
+export const saveOccupation = (occupation: string) => call('user/occupation/update', { occupation }, saving)
+export const saveCompany = (current_company: Wire.Company) =>
+  call('user/current_company/update', { current_company }, saving)
+export const saveHobbies = (hobbies: string[]) => call('user/hobbies/update', { hobbies }, saving)
+/** What others see beside the user's name. */
+export const saveDisplayTypes = (display_types: Wire.DisplayType[]) =>
+  call('user/display_types/update', { display_types }, saving)
+
+const STAGES: Record<string, Wire.SchoolStage> = {
+  大学: SCHOOL_STAGE.UNIVERSITY,
+  中学: SCHOOL_STAGE.HIGH,
+  小学: SCHOOL_STAGE.PRIMARY,
+}
+
+/** Without an `index` the school is added. */
+export const saveSchool = (form: Omit<ProfileSchoolForm, 'id'>, index?: number) =>
+  call(
+    'user/school/save',
+    {
+      index,
+      school: {
+        name: form.schoolName.trim(),
+        stage: STAGES[form.educationLevel] ?? SCHOOL_STAGE.UNKNOWN,
+        ...{ start_at: form.admissionTime, end_at: form.graduationTime },
+        ...{ major: form.major.trim(), experience: form.experience.trim() },
+      },
+    },
+    saving,
+  )
+export const deleteSchool = (index: number) => call('user/school/delete', { index }, saving)
+
+/** The names of colleges that contain the keyword; undefined after an error. */
+export async function findColleges(keyword: string): Promise<string[] | undefined> {
+  const readNames = ({ colleges }: { colleges?: unknown }) => listOf(record({ name: text }))(colleges)
+  const [, found] = await call('colleges', { keyword, limit: 100 }, { isShowToast: false }, readNames)
+  return found?.map(({ name }) => name).filter(Boolean)
+}

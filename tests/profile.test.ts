@@ -1,0 +1,40 @@
+import { afterAll, expect, test } from 'vitest'
+import { BIOMETRICS_PASS, onPage, signIn, startWorld } from './world'
+
+const world = await startWorld()
+afterAll(world.end)
+await world.order('notify', { notifications: [] })
+
+const PHONE = '13800000001'
+const account = () => world.backend.state.accounts.values().find(({ phone }) => phone === PHONE)!
+
+test('words survive a lost line, and a deletion hits the school that was opened', async () => {
+  const phone = await world.openPhone(BIOMETRICS_PASS, 'owner')
+  await signIn(phone, PHONE)
+  await phone.getByRole('button', { name: '我的', exact: true }).click()
+  await phone.getByLabel('编辑个人信息').click()
+  const profile = onPage(phone, 'pages/user/profile/index')
+  const school = onPage(phone, 'pages/user/profile/education-edit')
+
+  // Another phone removes the first school while this one has the second open.
+  await profile.getByText('杭州第二中学').click()
+  await school.getByText('删除此教育经历').waitFor()
+  const [first, second, ...others] = account().schools
+  expect(second?.name).toBe('杭州第二中学')
+  world.backend.state.accounts.change(account().id, { schools: [second!, { ...first!, name: '别的学校' }] })
+  await school.getByText('删除此教育经历').click()
+  await phone.getByText('确认', { exact: true }).click()
+  await school.waitFor({ state: 'detached' })
+  expect(account().schools.map(({ name }) => name)).toEqual(['别的学校', ...others.map(({ name }) => name)])
+  await profile.getByText('别的学校').first().waitFor()
+
+  await profile.locator('textarea').fill('明天也要好好吃饭。')
+  await phone.context().setOffline(true)
+  await profile.getByLabel('保存').click()
+  await phone.getByText('网络开小差了').waitFor()
+  await phone.context().setOffline(false)
+  await profile.getByLabel('返回').click()
+  await phone.getByText('确认保存').click()
+  await profile.waitFor({ state: 'detached' })
+  expect(account().desc).toBe('明天也要好好吃饭。')
+})
