@@ -48,7 +48,7 @@ export interface PageQueries {
   'pages/vault/file-preview': 'name' | 'url'
   'pages/vault/export-preview': 'path' | 'name'
   'pages/location-select/index': never
-  'pages/search/index': 'type'
+  'pages/search/index': 'type' | 'year' | 'month'
   'pages/search-community/index': 'tab' | 'keyword'
   'pages/vault/forgot-password': never
   'pages/common/picker': never
@@ -56,7 +56,7 @@ export interface PageQueries {
   'pages/community-story-detail/index': 'id' | 'anchor'
   'pages/like-list/index': 'id'
   'pages/story-topic-more/index': never
-  'pages/search-community/user-recommend/index': never
+  'pages/search-community/user-recommend/index': 'keyword'
   'pages/story-city-select/index': 'currentCity'
   'pages/story-topic-list/index': 'topicId' | 'isFollowed' | 'topic'
   'pages/common/notification': never

@@ -1,0 +1,91 @@
+import { MOMENT_BIZ } from '@contract/moments'
+import { type CommunitySearchRequest, EVENT_TYPE } from '@contract/search'
+import { ref, shallowRef, watch } from 'vue'
+import { usePagedList } from '@/hooks/list/usePagedList'
+import { bus } from '@/kit/bus'
+import { fetchMoments } from '@/utils/moment/calls'
+import type { Moment } from '@/utils/moment/records'
+import { followStoryChanges } from '@/utils/moment/story-changes'
+import { type FoundPerson, searchCommunity } from '@/utils/search'
+import { fetchTopics, type Topic } from '@/utils/topic'
+
+const LIMIT = '10'
+export type PeopleFilter = Pick<CommunitySearchRequest, 'gender' | 'relation_type'>
+export const ANY_PERSON: PeopleFilter = {
+  gender: 'GENDER_UNKNOWN',
+  relation_type: 'USER_RELATION_TYPE_UNKNOWN',
+}
+
+/** Four lists that search the community for one word: of everything, of people, of topics and of stories. */
+export function useCommunitySearch(onFound: () => void) {
+  /** The word that is searched; '' for none. */
+  const wanted = ref('')
+  const filter = ref(ANY_PERSON)
+  /** Found together with the stories. */
+  const firstPeople = shallowRef<FoundPerson[]>([])
+  const firstTopics = shallowRef<Topic[]>([])
+  const query = () => wanted.value || undefined
+
+  const all = usePagedList<Moment, string>({
+    query,
+    async fetch({ cursor, query: keyword, signal }) {
+      const request = { keyword, cursor, limit: LIMIT }
+      const [, found] = await searchCommunity(request, { signal, isShowToast: false })
+      if (!found) return undefined
+      if (!cursor) {
+        firstPeople.value = found.users
+        firstTopics.value = found.topics
+        onFound()
+      }
+      return { items: found.moments?.moments, next: found.moments?.next_cursor }
+    },
+  })
+  const story = usePagedList<Moment, string>({
+    query,
+    async fetch({ cursor, query: keyword, signal }) {
+      const request = { biz: MOMENT_BIZ.COMMUNITY, keyword, cursor, limit: LIMIT }
+      const [, page] = await fetchMoments(request, { signal, isShowToast: false })
+      return page && { items: page.moments, next: page.next_cursor }
+    },
+  })
+  const topic = usePagedList<Topic, string>({
+    query,
+    async fetch({ cursor, query: keyword, signal }) {
+      const [, page] = await fetchTopics({ keyword, cursor, limit: LIMIT }, { signal, isShowToast: false })
+      return page && { items: page.topics, next: page.next_cursor }
+    },
+  })
+  const user = usePagedList<FoundPerson, { keyword: string } & PeopleFilter>({
+    query: () => (wanted.value ? { keyword: wanted.value, ...filter.value } : undefined),
+    async fetch({ cursor, query: filtered, signal }) {
+      const request = { ...filtered, event_type: EVENT_TYPE.USER, cursor, limit: LIMIT }
+      const [, found] = await searchCommunity(request, { signal, isShowToast: false })
+      return found && { items: found.users, next: found.next_cursor }
+    },
+  })
+
+  for (const list of [all, story]) followStoryChanges({ change: list.change })
+  bus.on('userFollowChanged', ({ userId, isFollowed }) => {
+    const follow = (people: FoundPerson[]) =>
+      people.map((person) =>
+        person.id === userId
+          ? { ...person, is_follow: isFollowed, is_mutual: isFollowed && person.is_fan }
+          : person,
+      )
+    firstPeople.value = follow(firstPeople.value)
+    user.change(follow)
+  })
+
+  const lists = { all, user, topic, story }
+  watch(wanted, () => {
+    firstPeople.value = []
+    firstTopics.value = []
+    for (const list of Object.values(lists)) list.reset()
+  })
+  watch(filter, () => {
+    user.reset()
+    void user.loadMore()
+  })
+
+  return { wanted, filter, firstPeople, firstTopics, ...lists }
+}

@@ -1,0 +1,80 @@
+import type { UserBiz } from '@contract/people'
+import type * as Wire from '@contract/search'
+import { listOf, number, optional, record, text } from './answers'
+import { readKeyDay } from './key-day/records'
+import { readMoment, readMomentPage } from './moment/records'
+import { readDisplayProfiles, relationFlags } from './people'
+import { call, type CallOptions } from './request'
+import { readTopic } from './topic'
+
+const readKeyword = record({ id: text, keyword: text })
+export type SearchKeywordHistory = ReturnType<typeof readKeyword>
+
+/** What the user has searched lately. The service keeps it by itself. */
+export const fetchSearchKeywords = (biz: Wire.SearchKeywordBiz) =>
+  call('search/keywords', { biz }, { isShowToast: false }, ({ histories }) => listOf(readKeyword)(histories))
+export const deleteSearchKeywords = (ids: string[]) =>
+  call('search/keywords/delete', { ids }, { isShowToast: true })
+export const clearSearchKeywords = (biz: Wire.SearchKeywordBiz) =>
+  call('search/keywords/clear', { biz }, { isShowToast: true })
+
+/** The user's own moments and key days with a word. */
+export const searchSiteKeyword = (keyword: string) =>
+  call('search/site/keyword', { keyword }, { isShowToast: true }, ({ private_moments, key_days }) => ({
+    moments: listOf(readMoment)(private_moments),
+    keyDays: listOf(readKeyDay)(key_days),
+  }))
+
+export const searchSiteMoments = (filter: Wire.SiteFilter) =>
+  call('search/site/moments', filter, { isShowToast: true }, ({ moments }) => listOf(readMoment)(moments))
+
+const readFoundPerson = record({
+  ...{ id: text, username: text, avatar: text, desc: text, ip_location: text },
+  display_profiles: readDisplayProfiles,
+  ...relationFlags,
+})
+export type FoundPerson = ReturnType<typeof readFoundPerson>
+
+export const searchCommunity = (request: Wire.CommunitySearchRequest, options: CallOptions) =>
+  call(
+    'community/search',
+    request,
+    options,
+    record({
+      moments: optional(readMomentPage),
+      users: listOf(readFoundPerson),
+      topics: listOf(readTopic),
+      next_cursor: text,
+    }),
+  )
+
+const readSuggestion = record({ ...relationFlags, user: readFoundPerson, text })
+
+/** People whom the user may know, or who match a word. */
+export const fetchPeople = (
+  request: { keyword?: string; biz: UserBiz; limit: number; cursor: string },
+  options: CallOptions,
+) =>
+  call('users', request, options, ({ users, next_cursor }) => ({
+    people: listOf(readSuggestion)(users).map(({ user, text: reason, ...flags }) => ({
+      ...user,
+      ...flags,
+      desc: user.desc || reason,
+    })),
+    next_cursor: text(next_cursor),
+  }))
+
+const readYear = record({
+  year: number,
+  months: listOf(record({ month: number, count: number })),
+})
+export type CalendarYear = ReturnType<typeof readYear>
+
+/** In which months the user has written, and how often. */
+export const fetchMomentCalendar = (cursor: string, options: CallOptions) =>
+  call(
+    'moment/calendar',
+    { cursor: cursor || undefined },
+    options,
+    record({ years: listOf(readYear), next_cursor: text }),
+  )

@@ -1,0 +1,32 @@
+import { afterAll, expect, test } from 'vitest'
+import { BIOMETRICS_PASS, onPage, signIn, startWorld } from './world'
+
+const world = await startWorld()
+afterAll(world.end)
+await world.order('notify', { notifications: [] })
+
+test('the last word has the last say, in both searches', async () => {
+  const phone = await world.openPhone(BIOMETRICS_PASS, 'owner')
+  await signIn(phone, '13800000001')
+  await phone.getByLabel('搜索').first().click()
+  const own = onPage(phone, 'pages/search/index')
+  await world.order('fault', { path: 'search/site/keyword', times: 1, delay: 1500 })
+  await own.locator('input').fill('妈妈')
+  await phone.waitForTimeout(500)
+  await own.locator('input').fill('没有这样的字')
+  await own.getByText('未找到相关内容').waitFor()
+  await phone.waitForTimeout(1500)
+  expect(await own.locator('article').count()).toBe(0)
+  await own.getByLabel('返回').click()
+
+  await phone.getByText(/^\s*发现/).click()
+  await phone.getByLabel('搜索').last().click()
+  const community = onPage(phone, 'pages/search-community/index')
+  await world.order('fault', { path: 'community/search', times: 1, delay: 1500 })
+  await community.locator('input').fill('猫')
+  await phone.waitForTimeout(500)
+  await community.locator('input').fill('周岩')
+  await community.locator('.person', { hasText: '周岩' }).first().waitFor()
+  await phone.waitForTimeout(1500)
+  expect(await community.locator('.person', { hasText: '念念' }).count()).toBe(0)
+})
