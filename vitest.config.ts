@@ -40,6 +40,9 @@ export default defineConfig((environment) => ({
       {
         test: {
           name: 'journeys',
+          // After the unit tests, a few at a time: each journey starts browsers of its own, and looks at times.
+          sequence: { groupOrder: 1 },
+          maxWorkers: 4,
           expect: { poll: PATIENT },
           include: ['tests/**/*.test.ts'],
           testTimeout: 60_000,

@@ -161,7 +161,7 @@ test('a start without credential fails on the task, and the next tap sends it', 
 test('a photo that the user removes while a group starts does not stop the others', async () => {
   const start = `${ENGINE}.startTasks`
   uploads.registerNativeEngineTasks([{ taskId: 'other', mediaType: 'image', fileName: 'b.png' }])
-  hold({ taskId: 'photo' }, { taskId: 'other' })
+  hold({ taskId: 'photo' }, { taskId: 'other', state: 'waiting' })
   controls.set(start, { answer: { success: false, errorCode: 'INVALID_TASK_ID' }, delay: 5000 })
   const started = uploads.startUploadTasks(['photo', 'other'])
   await vi.advanceTimersByTimeAsync(200)
