@@ -1,9 +1,11 @@
 import { controlledAsync, KitFailure } from './controls'
-import type { Target } from './elements'
+import { elementOf, type Target } from './elements'
 import { files } from './files'
+import { withTimeout } from './with-timeout'
 
 /** Browsers draw nothing on a canvas with more pixels. */
 const MAX_PIXELS = 16_700_000
+const LOADING_TIME = 10_000
 
 /** To measure texts before the height of a drawing is known. */
 export const measuringContext = (): CanvasRenderingContext2D =>
@@ -35,10 +37,21 @@ export const drawPicture = controlledAsync(
   },
 )
 
-/** Not supported yet: an element as it looks on its page, as the path of a PNG with `ratio` pixels per px. */
+/** A picture to draw. Always answers: an address that stays silent fails. */
+export const loadPicture = controlledAsync('canvas.loadPicture', async (address: string) => {
+  const load = async () => createImageBitmap(await files.read(address))
+  const picture = await withTimeout(load(), LOADING_TIME)
+  if (!picture) throw new KitFailure('loadPicture:fail timeout')
+  return picture
+})
+
+/** An element as it looks on its page, as the path of a PNG with `ratio` pixels per px. */
 export const captureElement = controlledAsync(
   'canvas.captureElement',
-  async (_target: Target, _ratio: number): Promise<string> => {
-    throw new KitFailure('captureElement:fail not supported')
+  async (target: Target, ratio: number): Promise<string> => {
+    const element = elementOf(target)
+    if (!element) throw new KitFailure('captureElement:fail no such element')
+    const { domToBlob } = await import('modern-screenshot')
+    return files.add('_cache', await domToBlob(element, { scale: ratio }))
   },
 )

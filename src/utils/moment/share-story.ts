@@ -4,7 +4,9 @@ import { formatMomentDateTime } from './'
 import { picturesOf } from './media-address'
 import type { Moment } from './records'
 
-type ShareBlock = { type: 'text'; value: string } | { type: 'image-grid'; value: string[] }
+/** `isPlain`: "<" and "&" in the text are meant as they stand. */
+export type ShareBlock =
+  { type: 'text'; value: string; isPlain?: boolean } | { type: 'image-grid'; value: string[] }
 
 /** Content of the poster page. Without a user name the author is the user. */
 export interface ShareStoryData {
@@ -17,22 +19,27 @@ export interface ShareStoryData {
 
 const KEY = 'SHARE_STORY_DATA'
 
-export const stripVideoMarkup = (text: string): string =>
-  text.replace(/<video\b[^>]*\/>|<video\b.*?<\/video>|<source\b[^>]*>/gis, '').trim()
+const withoutMedia = (html: string): string =>
+  html.replace(/<video\b[^>]*\/>|<video\b.*?<\/video>|<(?:source|img)\b[^>]*>/gis, '').trim()
 
 export function buildShareStoryData({
   text = '',
+  isPlain = false,
   images = [],
   ...details
-}: Omit<ShareStoryData, 'content'> & { text?: string; images?: string[] }): ShareStoryData {
-  const plainText = stripVideoMarkup(text)
-    .replace(/<img\b[^>]*>/gi, '')
-    .trim()
+}: Omit<ShareStoryData, 'content'> & {
+  text?: string
+  isPlain?: boolean
+  images?: string[]
+}): ShareStoryData {
+  const value = isPlain ? text.trim() : withoutMedia(text)
   const content: ShareBlock[] = []
-  if (plainText) content.push({ type: 'text', value: plainText })
+  if (value) content.push({ type: 'text', value, ...(isPlain && { isPlain }) })
   if (images.length) content.push({ type: 'image-grid', value: [...images] })
   return { ...details, content }
 }
+
+export const readShareStoryData = (): ShareStoryData => storage.get(KEY) || { content: [] }
 
 /** Opens the poster page with one of the user's moments. */
 export const shareOwnMoment = (moment: Moment): void =>
@@ -46,7 +53,8 @@ export const shareStory = (story: Moment): void =>
     userAvatar: story.user.avatar,
   })
 
-function openPoster({ title, content, media }: Moment, details: Partial<ShareStoryData>): void {
-  storage.set(KEY, buildShareStoryData({ ...details, title, text: content, images: picturesOf(media) }))
+function openPoster(moment: Moment, details: Partial<ShareStoryData>): void {
+  const { title, content: text, is_plain_content: isPlain, media } = moment
+  storage.set(KEY, buildShareStoryData({ ...details, title, text, isPlain, images: picturesOf(media) }))
   guardedNavigateTo({ url: '/pages/home/components/storyFeed/ShareStory' })
 }
