@@ -14,6 +14,8 @@ export interface SelectedLocation {
   lng?: string
   adcode?: string
   is_ip?: boolean
+  /** Set by the app alone, with a name that says so: the user doesn't want to show a place. */
+  hide_location?: boolean
 }
 
 export interface City {

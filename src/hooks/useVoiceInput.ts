@@ -11,16 +11,20 @@ export function useVoiceInput(text: Ref<string>) {
   const spoken = spokenTextIn(text)
   const isListening = computed(() => status.value === 'recording' || status.value === 'processing')
 
+  /** The caller has asked for the permission. */
+  async function listen(): Promise<void> {
+    spoken.begin()
+    await start()
+  }
+
   async function toggleVoice(): Promise<void> {
     keyboard.hide()
     if (isListening.value) return stop()
-    if (!(await ensurePermission('record'))) return
-    spoken.begin()
-    await start()
+    if (await ensurePermission('record')) await listen()
   }
 
   watch(result, spoken.show, { flush: 'sync' })
   onHide(() => void stop())
 
-  return { isListening, toggleVoice, stopVoice: stop }
+  return { status, isListening, listen, toggleVoice, stopVoice: stop }
 }

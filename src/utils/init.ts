@@ -23,6 +23,7 @@ interface Stores {
   user: {
     readonly token: string
     readonly expiresAt: number
+    isTokenExpiring: () => boolean
     readonly inheritToken: string
     getSession: () => number
     silentRefresh: () => Promise<boolean>
@@ -37,7 +38,6 @@ interface Stores {
 const vaultToken = () => String(globalData.__SAFE_BOX_TOKEN__ ?? '')
 
 const TIMEOUT = 60_000
-const REFRESH_AHEAD = 30_000
 
 /** Must run before the first `request` or `call`. */
 export function setupRequest({ user, encryption, vault, mockAdapter }: Stores): void {
@@ -47,8 +47,7 @@ export function setupRequest({ user, encryption, vault, mockAdapter }: Stores): 
     const { needToken = true, encrypt = true } = options
     if (!encrypt) return options
     const meta = { ...options.meta, vaultToken: vaultToken() }
-    const isExpiring = user.expiresAt > 0 && Date.now() + REFRESH_AHEAD > user.expiresAt
-    if (needToken && user.token && isExpiring) {
+    if (needToken && user.token && user.isTokenExpiring()) {
       const isRefreshed = refreshTokenAcrossEngines()
       // Until the old token expires, calls go out with it.
       if (Date.now() >= user.expiresAt) await isRefreshed

@@ -25,6 +25,13 @@ export const searchSiteKeyword = (keyword: string) =>
     keyDays: listOf(readKeyDay)(key_days),
   }))
 
+/** Stories with a word: first the user's own, then other people's. */
+export const searchStoriesByKeyword = (keyword: string, options: CallOptions) =>
+  call('search/story/keyword', { keyword }, options, ({ private_moments, community_moments }) => [
+    ...listOf(readMoment)(private_moments),
+    ...listOf(readMoment)(community_moments),
+  ])
+
 export const searchSiteMoments = (filter: Wire.SiteFilter) =>
   call('search/site/moments', filter, { isShowToast: true }, ({ moments }) => listOf(readMoment)(moments))
 

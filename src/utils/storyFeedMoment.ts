@@ -161,13 +161,16 @@ const ENTITIES: Record<string, string> = {
 const decodeEntities = (text: string): string =>
   text.replace(/&(?:nbsp|amp|lt|gt|quot|#39);/g, (entity) => ENTITIES[entity]!)
 
+/** A "<" that begins no tag was typed by a person. */
+const TAGS = /<[a-z/!][^>]*>/gi
+const LINE_ENDS = /<br\s*\/?>|<\/(?:h[1-6]|p|li|div)>/gi
+
 /** Removes HTML from a text. Returns one line unless `keepBreaks` is set. */
 export function htmlToPlainText(html: string, keepBreaks = false): string {
-  const breaks = keepBreaks ? /<br\s*\/?>|<\/(?:p|div)>/gi : /(?!)/g
   const text = html
     .replace(/<video\b[^>]*>.*?<\/video>|<(?:img|source)\b[^>]*>/gis, ' ')
-    .replace(breaks, '\n')
-    .replace(/<[^>]*>/g, '')
+    .replace(LINE_ENDS, keepBreaks ? '\n' : '')
+    .replace(TAGS, '')
   // Some editors escape text twice.
   const plainText = decodeEntities(decodeEntities(text))
   if (!keepBreaks) return plainText.replace(/\s+/g, ' ').trim()

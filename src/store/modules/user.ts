@@ -49,6 +49,8 @@ export interface UserInfo {
 /** Then ask again: the answer may be lost, and a used refresh token stays valid for a while. */
 const REFRESH_TIMEOUT = 15_000
 const REFRESH_PAUSE = 1000
+/** A token is renewed this long before its end, in ms. */
+const REFRESH_AHEAD = 30_000
 const IS_VISIBLE_KEY = 'varnel:channel:is_visible'
 const INHERIT_MODE_KEY = 'varnel:inherit:mode'
 /** Caches without the user's id in their keys. */
@@ -140,6 +142,8 @@ export const useUserStore = defineStore(
       return known !== undefined
     }
 
+    const isTokenExpiring = () => expiresAt.value > 0 && Date.now() + REFRESH_AHEAD > expiresAt.value
+
     /** Calls made while a refresh is running share it. Returns true if the session has new tokens. */
     function silentRefresh(): Promise<boolean> {
       if (refreshing) return refreshing
@@ -218,6 +222,7 @@ export const useUserStore = defineStore(
       token,
       refreshToken,
       expiresAt,
+      isTokenExpiring,
       userInfo,
       isUnlocked,
       inheritToken,

@@ -50,6 +50,14 @@ export const saveMoment = (moment: MomentSaveRequest) =>
 export const generateMomentTitle = (content: string) =>
   call('ai/title/generate', { content }, { isShowToast: true }, ({ title }) => text(title))
 
+/** The text of a web page, which may hold markup; '' if there is none. */
+export const importFromLink = (link: string) =>
+  call('import_link', { link }, { isShowToast: true }, ({ content }) => text(content))
+
+/** The text in a stored picture; '' if there is none. */
+export const recognizeImageText = (image_url: string) =>
+  call('ocr', { image_url }, { isShowToast: true }, ({ content }) => text(content))
+
 /** The page shows the error. */
 export const sortMomentTags = (tag_ids: string[]) =>
   call('moment/tags/sort', { tag_ids }, { isShowToast: false })

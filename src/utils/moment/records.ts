@@ -10,7 +10,7 @@ export const readTags = listOf(readTag)
 /** A place. Coordinates are GCJ-02, as text. */
 export const readLocation = record({
   ...{ id: text, name: text, address: text, lat: text, lng: text, adcode: text, is_ip: flag },
-  ...{ country: text, province: text, city: text, district: text, street: text },
+  ...{ country: text, province: text, city: text, district: text, street: text, hide_location: flag },
 } satisfies FieldsOf<SelectedLocation>)
 
 /** Some services name the size of a video after the video, its cover or its poster. In pixels; 0 if unknown. */

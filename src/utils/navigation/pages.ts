@@ -47,7 +47,7 @@ export interface PageQueries {
   'pages/vault/detail/index': 'id'
   'pages/vault/file-preview': 'name' | 'url'
   'pages/vault/export-preview': 'path' | 'name'
-  'pages/location-select/index': never
+  'pages/location-select/index': 'locationData'
   'pages/search/index': 'type' | 'year' | 'month'
   'pages/search-community/index': 'tab' | 'keyword'
   'pages/vault/forgot-password': never

@@ -1,8 +1,7 @@
-import type { CityPage, MapAddressAnswer } from '@contract/places'
-import { request } from '@/kit/http'
-import { setting } from '@/kit/settings'
+import type { CityPage } from '@contract/places'
 import { type FieldsOf, listOf, record, text } from '../answers'
 import { call, type CallOptions } from '../request'
+import { fetchAddress, readAddress } from './places'
 
 /** Cities are named without "市". */
 export const shortCityName = (name: string): string => name.trim().replace(/市$/, '')
@@ -31,41 +30,18 @@ export async function cityAt({
   lng: number
   lat: number
 }): Promise<Located | { message: string }> {
-  const query = new URLSearchParams({
-    ...{ output: 'json', location: `${lng},${lat}`, key: setting('MAP_KEY') },
-    ...{ radius: '1000', extensions: 'all' },
-  })
-  const url = `${setting('MAP_URL', 'https://restapi.amap.com')}/v3/geocode/regeo?${query}`
-  const answer = await request({ url }).answer.then(
-    ({ data }) => data as MapAddressAnswer,
-    () => undefined,
-  )
+  const answer = await fetchAddress({ lng, lat })
   if (!answer) return { message: '网络请求失败' }
   if (answer.status !== '1') return { message: '获取定位城市失败' }
-  const place = readAddress(answer.regeocode)
+  const { component, address, places } = readAddress(answer.regeocode)
+  const { township: street, ...parts } = component
+  const [{ id = '', name = '', address: nearest = '' } = {}] = places
+  const place = { ...parts, street, id, name, address: nearest || address }
   // The map names no city for 北京, 上海, 天津 and 重庆.
   const city = shortCityName(place.city || place.province)
   return city
     ? { city, location: { ...place, city, lat: String(lat), lng: String(lng) } }
     : { message: '未识别到当前城市' }
-}
-
-const readPart = (value: unknown) => text(Array.isArray(value) ? value[0] : value).trim()
-const readComponent = record({
-  ...{ country: readPart, province: readPart, city: readPart, district: readPart, township: readPart },
-  adcode: readPart,
-})
-const readAnswer = record({
-  formatted_address: readPart,
-  addressComponent: readComponent,
-  pois: listOf(record({ id: readPart, name: readPart, address: readPart })),
-})
-
-function readAddress(value: unknown) {
-  const { formatted_address, addressComponent, pois } = readAnswer(value)
-  const { township: street, ...parts } = addressComponent
-  const { id = '', name = '', address = '' } = pois[0] ?? {}
-  return { ...parts, street, id, name, address: address || formatted_address }
 }
 
 /** Tells the service where the user is: others see his city, and he sees people nearby. */

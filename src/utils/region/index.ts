@@ -1,7 +1,6 @@
 import type { MapDistrictsAnswer } from '@contract/places'
-import { request } from '@/kit/http'
-import { setting } from '@/kit/settings'
 import { text } from '../answers'
+import { askMap } from './map-service'
 
 export interface Region {
   /** '' for a region that is known by its name only. */
@@ -13,17 +12,8 @@ export const COUNTRY: Region = { code: '', name: '中国' }
 
 /** The districts of a region; undefined after an error. */
 export async function fetchDistricts({ code, name }: Region): Promise<Region[] | undefined> {
-  const query = new URLSearchParams({
-    key: setting('MAP_KEY'),
-    keywords: code || name,
-    subdistrict: '1',
-    extensions: 'base',
-  })
-  const url = `${setting('MAP_URL', 'https://restapi.amap.com')}/v3/config/district?${query}`
-  const answer = await request({ url }).answer.then(
-    ({ data }) => data as MapDistrictsAnswer,
-    () => undefined,
-  )
+  const question = { keywords: code || name, subdistrict: '1', extensions: 'base' }
+  const answer = await askMap<MapDistrictsAnswer>('config/district', question)
   if (answer?.status !== '1') return undefined
   const listed = (answer.districts?.[0]?.districts ?? []).map(({ adcode, name }) => ({
     code: text(adcode).trim(),

@@ -1,8 +1,7 @@
 import type { MapPlacesAnswer } from '@contract/places'
-import { request } from '@/kit/http'
-import { setting } from '@/kit/settings'
 import { text } from '../answers'
 import { findColleges } from '../profile'
+import { askMap } from './map-service'
 
 /** The map's category of all schools. */
 const ALL_SCHOOLS = '142100'
@@ -26,15 +25,10 @@ export async function findSchools(kind: string, keyword: string): Promise<FoundS
 }
 
 async function searchMap(kind: string, keywords: string): Promise<FoundSchool[] | undefined> {
-  const query = new URLSearchParams({
+  const answer = await askMap<MapPlacesAnswer>('place/text', {
     ...{ keywords, types: [ALL_SCHOOLS, CATEGORIES[kind]].filter(Boolean).join('|') },
-    ...{ offset: '100', page: '1', extensions: 'base', key: setting('MAP_KEY') },
+    ...{ offset: '100', page: '1', extensions: 'base' },
   })
-  const url = `${setting('MAP_URL', 'https://restapi.amap.com')}/v3/place/text?${query}`
-  const answer = await request({ url }).answer.then(
-    ({ data }) => data as MapPlacesAnswer,
-    () => undefined,
-  )
   if (answer?.status !== '1') return undefined
   return (answer.pois ?? [])
     .map(({ name, address }) => ({ name: text(name), address: text(address) }))

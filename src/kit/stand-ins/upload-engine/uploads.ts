@@ -1,5 +1,6 @@
 import { files } from '../../files'
 import { encodePicture } from '../../media/pictures'
+import { textInPng } from '../../media/png-text'
 import type { DisposalResult, DisposeRequest, StartRequest } from './records'
 import { change, fail, saveTasks, type Task, tasks, type UploadEvent } from './tasks'
 import { addressOf, send, TransferFailure, type Upload } from './transfer'
@@ -61,13 +62,23 @@ async function upload(
   const objectKey = task.objectKey!
   const put = (content: Blob, more: Pick<Upload, 'query' | 'onProgress'>) => {
     const type = { 'content-type': content.type || 'application/octet-stream' }
-    return send({ credential, objectKey, headers: { ...type, ...headers }, content, signal, ...more })
+    return send({
+      credential,
+      objectKey,
+      headers: { ...type, ...note, ...headers },
+      content,
+      signal,
+      ...more,
+    })
   }
+  let note = {}
   try {
     const source = await files.read(task.source).catch(() => {
       throw new TransferFailure('file_not_found', '文件不存在或已被移除')
     })
     if (!source.size) throw new TransferFailure('EMPTY_FILE', '文件是空的，无法上传')
+    const text = __STAND_INS__ && (await textInPng(source))
+    if (text) note = { 'x-tos-meta-text': encodeURIComponent(text) }
     const isPicture = task.mediaType === 'image' && objectKey.endsWith('.jpg')
     if (isPicture) update({ state: 'compressing' }, 'state')
     const content = isPicture ? await toJpeg(source, credential.compressImage) : source

@@ -32,10 +32,16 @@ export function useMomentMedia({ form, mediaInDraft }: MomentForm, keepDraft: ()
     // The next photo slides under the finger of a double tap.
     if (performance.now() - removedAt < REMOVE_PAUSE) return
     removedAt = performance.now()
-    form.selectedMedia = form.selectedMedia.filter((item) => item.id !== id)
-    // Before the file goes: a draft must not name what is gone.
+    replaceMedia(form.selectedMedia.filter((item) => item.id !== id))
+  }
+
+  /** Uploads of items that are gone end. */
+  function replaceMedia(media: EditorMediaItem[]): void {
+    const goneIds = form.selectedMedia.filter((item) => !media.includes(item)).map(({ id }) => id)
+    form.selectedMedia = media
+    // Before the files go: a draft must not name what is gone.
     keepDraft()
-    void disposeUploadTasks([id], { cleanupSource: true })
+    void disposeUploadTasks(goneIds, { cleanupSource: true })
   }
 
   const retryMedia = (item: EditorMediaItem) => void uploadItems([item])
@@ -82,5 +88,8 @@ export function useMomentMedia({ form, mediaInDraft }: MomentForm, keepDraft: ()
     void disposeUploadTasks(dropped, { cleanupSource: true })
   })
 
-  return { hasVideo, room, addMedia, removeMedia, retryMedia, stateOf, draftMedia, storedMedia, isAnyRunning }
+  return {
+    ...{ hasVideo, room, addMedia, removeMedia, replaceMedia, retryMedia },
+    ...{ stateOf, draftMedia, storedMedia, isAnyRunning },
+  }
 }

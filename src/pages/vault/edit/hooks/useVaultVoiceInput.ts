@@ -1,14 +1,14 @@
-import { useTimeoutFn } from '@vueuse/core'
-import { computed, ref, watch } from 'vue'
-import { useVoiceInput } from '@/hooks/useVoiceInput'
-import { toastHelper } from '@/utils/toast'
+import { computed, ref } from 'vue'
+import { useVoicePanel } from '@/hooks/useVoicePanel'
 import { changeTemplateFields, readTemplateForm, TEMPLATE_FIELDS } from '@/utils/vault/content'
 import type { VaultFields } from './useVaultForm'
 
-const MAX_TIME = 60_000
-
 /** Speech goes into the text field that had the focus last: the title, the content, or a field of the template. */
-export function useVaultVoiceInput(form: VaultFields, maxLengths: { title: number; content: number }) {
+export function useVaultVoiceInput(
+  form: VaultFields,
+  maxLengths: { title: number; content: number },
+  isVaultOpen: () => boolean,
+) {
   /** Of the focused field, as in its `data-voice`. */
   const focused = ref('content')
   /** Stays the same until the next start: the last words may come when another field has the focus. */
@@ -31,27 +31,12 @@ export function useVaultVoiceInput(form: VaultFields, maxLengths: { title: numbe
   const fieldIn = (labels: Record<string, string>) =>
     target.value in labels ? target.value : Object.keys(labels)[0]!
 
-  const { isListening, toggleVoice, stopVoice } = useVoiceInput(text)
-  const isVoiceSheetOpen = ref(false)
-  const limit = useTimeoutFn(
-    () => {
-      toastHelper.showToast({ title: '已达最大识别时长' })
-      isVoiceSheetOpen.value = false
-    },
-    MAX_TIME,
-    { immediate: false },
-  )
+  const { isListening, isPanelOpen: isVoiceSheetOpen, togglePanel } = useVoicePanel(text, isVaultOpen)
 
   function speak(): void {
     target.value = focused.value
-    void toggleVoice()
+    void togglePanel()
   }
-  watch(isListening, () => isListening.value && (isVoiceSheetOpen.value = true))
-  watch(isVoiceSheetOpen, (isOpen) => {
-    if (isOpen) return limit.start()
-    limit.stop()
-    void stopVoice()
-  })
 
   function noteFocus({ target: field }: FocusEvent): void {
     focused.value =

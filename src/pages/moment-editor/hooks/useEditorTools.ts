@@ -1,0 +1,76 @@
+import type { AiWritingType } from '@contract/ai-writing'
+import { computed, ref, toRef } from 'vue'
+import { useVoicePanel } from '@/hooks/useVoicePanel'
+import { momentMediaToEditorMedia } from '@/utils/moment'
+import { plainContent } from '@/utils/moment'
+import { type Moment, readLocation } from '@/utils/moment/records'
+import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
+import { toastHelper } from '@/utils/toast'
+import { useAIPopup } from './useAIPopup'
+import type { MomentForm } from './useMomentForm'
+import type { useMomentMedia } from './useMomentMedia'
+
+/** '' if none is open. */
+export type EditorPanel = '' | 'ai' | 'voice' | 'import'
+
+/** What the tools of the editor do with the text and its details. */
+export function useEditorTools(
+  { form, isMediaFirst }: MomentForm,
+  { replaceMedia }: ReturnType<typeof useMomentMedia>,
+) {
+  const content = toRef(form, 'content')
+  const voice = useVoicePanel(content)
+  const ai = useAIPopup(content)
+
+  const openPanel = ref<Exclude<EditorPanel, 'voice'>>('')
+  /** The voice panel opens when the microphone is allowed. */
+  const panel = computed<EditorPanel>({
+    get: () => (voice.isPanelOpen.value ? 'voice' : openPanel.value),
+    set(wanted) {
+      openPanel.value = wanted === 'voice' ? '' : wanted
+      if (voice.isPanelOpen.value !== (wanted === 'voice')) void voice.togglePanel()
+    },
+  })
+
+  async function write(action: AiWritingType): Promise<void> {
+    panel.value = ''
+    await voice.stopVoice()
+    if (form.content.trim()) void ai.start(action)
+    else toastHelper.showToast({ title: '请输入内容' })
+  }
+
+  /** A text from outside goes behind what stands there. */
+  function append(text: string): void {
+    const isNewLine = !form.content || form.content.endsWith('\n')
+    form.content += isNewLine ? text : `\n${text}`
+  }
+
+  function choosePlace(): void {
+    const locationData = form.locationInfo && JSON.stringify(form.locationInfo)
+    guardedNavigateTo({
+      url: pageUrl('pages/location-select/index', { locationData }),
+      events: { onLocationSelect: (location) => (form.locationInfo = readLocation(location)) },
+    })
+  }
+
+  function selectStory(): void {
+    const events = { acceptDataFromOpenedPage: ({ item }: { item: Moment }) => takeOver(item) }
+    guardedNavigateTo({ url: '/pages/story-selector/index', events })
+  }
+
+  /** Featured mark and time stay. */
+  function takeOver(story: Moment): void {
+    // Without its row the title would be lost.
+    if (story.title) isMediaFirst.value = false
+    Object.assign(form, {
+      title: story.title,
+      content: plainContent(story, true),
+      selectedTags: story.tags,
+      selectedTopics: story.topics,
+      locationInfo: story.location,
+    })
+    replaceMedia(momentMediaToEditorMedia(story))
+  }
+
+  return { panel, voice, ai, write, append, choosePlace, selectStory }
+}
