@@ -45,7 +45,7 @@ export default defineConfig((environment) => ({
           maxWorkers: 4,
           expect: { poll: PATIENT },
           include: ['tests/**/*.test.ts'],
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
         },
       },

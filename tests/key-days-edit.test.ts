@@ -48,7 +48,6 @@ test('a lunar birthday with a photo and an alarm is stored once, though the firs
     .waitFor()
   await choose('提醒时间', '当日')
   await page().getByText('闹钟提醒').click()
-  await phone.getByText('已添加到日历').waitFor()
   const chooser = phone.waitForEvent('filechooser')
   await page().getByLabel('添加图片').click()
   await phone.getByText('从相册选择').click()

@@ -53,11 +53,14 @@ test('photos and words outlive a dead phone, and are saved once', async () => {
     await home(phone).waitFor()
     await phone.waitForTimeout(1500)
     await create(phone, '从相册选择')
+  }
+  const expectDraft = async () => {
     await expect.poll(async () => (await tiles(phone)).length).toBe(3)
     expect(await editor(phone).getByPlaceholder('正文').inputValue()).toBe(TEXT)
   }
   await phone.waitForTimeout(2000)
   await reopen()
+  await expectDraft()
 
   // The service has saved it, but its answer is lost: nobody may save it again.
   await world.order('fault', { path: 'moment/save', times: 0, cut: 'after' })
@@ -65,8 +68,9 @@ test('photos and words outlive a dead phone, and are saved once', async () => {
   await phone.getByText('网络开小差了').waitFor()
   await world.order('clear', {})
   await reopen()
-  await done(phone)
-  await editor(phone).waitFor({ state: 'detached' })
+  await phone.getByText(/上次的内容/).waitFor()
+  expect(await editor(phone).getByPlaceholder('正文').inputValue()).toBe('')
+  await editor(phone).getByLabel('返回').click()
   await home(phone).getByText(TEXT).waitFor()
 
   const service = await new App(world.backend.apiOrigin).signIn(WRITER)

@@ -3,6 +3,7 @@ import { askPlugin } from '@/kit/ask-plugin'
 import { randomBytes } from '@/kit/crypto'
 import { files } from '@/kit/files'
 import { logger } from '@/kit/log'
+import { PICKED } from '@/kit/media'
 import { plugin } from '@/kit/plugins'
 import { platform } from '@/kit/system'
 import { safeDecode } from './safe-decode'
@@ -29,7 +30,6 @@ declare module '@/kit/plugins' {
   }
 }
 
-const FOLDER = '_doc/picked'
 const log = logger('[file-picker]')
 
 /** Characters that aren't allowed in names of files. */
@@ -40,7 +40,7 @@ async function copyDocument(uri: string): Promise<PickedFile> {
   const [row] = await android.query(uri).catch(() => [])
   const name = cleanName(String(row?._display_name || safeDecode(uri.split('/').at(-1)!)))
   const content = await new Response(await android.openInputStream(uri)).blob()
-  return { path: await files.add(FOLDER, new File([content], name)), name, size: content.size }
+  return { path: await files.add(PICKED, new File([content], name)), name, size: content.size }
 }
 
 async function pickOnAndroid(): Promise<PickedFile[]> {

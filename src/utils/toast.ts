@@ -6,7 +6,9 @@ const ACCENT = '#19D1AC'
 const DEFAULT_COLOUR = '#007AFF'
 
 const withLineBreaks = (title: string) =>
-  title.length > MAX_LINE_LENGTH && !title.includes('\n') ? title.replace(/(.{7})(?=.)/gu, '$1\r\n') : title
+  title.length > MAX_LINE_LENGTH && !title.includes('\n')
+    ? title.replace(/(.{7}[，。、！？]?)(?=.)/gu, '$1\r\n')
+    : title
 
 /** All toasts, loading indicators and simple dialogs of the app go through here. */
 export const toastHelper = {

@@ -25,7 +25,7 @@ export function sendReminders(backend: Backend): void {
   const now = Math.floor(backend.now() / 1000)
   const clock = readTime(local(now).format('YYYY-MM-DD HH:mm:ss'))
   for (const keyDay of state.keyDays.values()) {
-    const { id, owner, title, reminder, created_at, ai_status } = keyDay
+    const { id, owner, title, is_private, reminder, created_at, ai_status } = keyDay
     if (!reminder || reminder.advance_day === -1 || ai_status) continue
     const occurrences = [TIME_DIRECTION.PAST, TIME_DIRECTION.UPCOMING].flatMap(
       (direction) => occurrenceOf(keyDay, now, direction) ?? [],
@@ -40,7 +40,7 @@ export function sendReminders(backend: Backend): void {
             id: `${way}:${id}:${due.unix()}`,
             way,
             to: state.accounts.get(owner)!.phone,
-            text: `【Mivra】${title}：${readTime(occurrence.at).format('M月D日 HH:mm')}`,
+            text: `【Mivra】${is_private ? '私密日程' : title}：${readTime(occurrence.at).format('M月D日 HH:mm')}`,
             created_at: now - age,
           },
           true,

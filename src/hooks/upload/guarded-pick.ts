@@ -1,4 +1,5 @@
 import { ensurePermission } from '@/hooks/permission'
+import { onAppShow } from '@/kit/app'
 import { askPlugin } from '@/kit/ask-plugin'
 import { bus } from '@/kit/bus'
 import { beginLongPickerGuard, endPickerGuard } from '@/store/modules/app-lock'
@@ -6,6 +7,7 @@ import { beginLongPickerGuard, endPickerGuard } from '@/store/modules/app-lock'
 export type PermissionRequest = Parameters<typeof ensurePermission>
 
 const REPORT_TIMEOUT = 1000
+const RETURN_TIMEOUT = 30_000
 /** A second picker would end the guard of the first. */
 let isPicking = false
 
@@ -36,9 +38,18 @@ export async function guardedPick<T>(
   }
 }
 
-async function pickUnderGuard<T>(pick: () => Promise<T>): Promise<T> {
+/** Some pickers never answer. Copying the chosen photos may take a while after the return. */
+const returnWithoutAnswer = () =>
+  new Promise<undefined>((resolve) => {
+    const stopListening = onAppShow(() => {
+      stopListening()
+      setTimeout(resolve, RETURN_TIMEOUT)
+    })
+  })
+
+async function pickUnderGuard<T>(pick: () => Promise<T>): Promise<T | undefined> {
   try {
-    return await beginLongPickerGuard(pick)
+    return await beginLongPickerGuard(() => Promise.race([pick(), returnWithoutAnswer()]))
   } finally {
     const hasLeft = await consumeDidBackgroundDuringPicker()
     endPickerGuard()

@@ -1,6 +1,6 @@
 import type { EditorMediaItem } from '@/utils/moment'
-import { toastHelper } from '@/utils/toast'
 import { pickUploadTasks } from './pickUploadTasks'
+import { usePictureSelector } from './picture-selector'
 
 export const MOMENT_EDITOR_MAX_MEDIA = 9
 
@@ -18,7 +18,12 @@ export async function pickMomentMedia(
     allowMixedSelection: false,
     isKms: false,
   })
-  if (media) return media as EditorMediaItem[]
-  toastHelper.showToast({ title: `当前环境暂不支持原生${sourceType === 'camera' ? '拍摄' : '选图'}` })
-  return []
+  return (media ?? (await pickWithoutEngine(sourceType, maxCount, imagesOnly))) as EditorMediaItem[]
+}
+
+/** The editor uploads these by itself. */
+function pickWithoutEngine(sourceType: 'camera' | 'album', maxCount: number, imagesOnly: boolean) {
+  const selector = usePictureSelector()
+  if (sourceType === 'camera') return imagesOnly ? selector.openCameraForImage() : selector.openCameraMedia()
+  return imagesOnly ? selector.openMultiplePhoto(maxCount) : selector.openVideoAndImage(maxCount)
 }

@@ -1,11 +1,13 @@
 import {
   type Bit,
+  KEY_DAY_AI_STATUS,
   type KeyDayPublishRequest,
   type KeyDayUpdateRequest,
   TIME_DIRECTION,
 } from '@contract/key-days'
 import { listOf, number, optional, record, text } from '../answers'
 import { call, type CallOptions } from '../request'
+import { toastHelper } from '../toast'
 import { normalizeKeyDayId, readCategories, readKeyDay, readKeyDayAnswer } from './records'
 
 /** Lists that the app makes itself. The service knows them by their time direction. */
@@ -64,9 +66,38 @@ export const fetchKeyDayInfo = (id: string, time_direction: number | undefined, 
 export const fetchKeyDayTypes = (options: CallOptions) =>
   call('key_days/type', {}, options, ({ list }) => listOf(record({ id: number, name: text }))(list))
 
-/** Lets the service recognise a key day in a sentence. */
-export const publishKeyDay = (request: KeyDayPublishRequest, options: CallOptions) =>
-  call('key_day/publish', request, options, record({ id: normalizeKeyDayId, session_id: text }))
+const sendSentence = (request: KeyDayPublishRequest) =>
+  call(
+    'key_day/publish',
+    request,
+    { isShowToast: false },
+    record({ id: normalizeKeyDayId, session_id: text }),
+  )
+
+/**
+ * Lets the service recognise a key day in a sentence. A sentence whose answer was lost is looked for at once, while
+ * the service is still reading it: the user would send it again.
+ */
+export async function publishKeyDay(request: KeyDayPublishRequest): ReturnType<typeof sendSentence> {
+  const result = await sendSentence(request)
+  const [error] = result
+  if (!error) return result
+  if (error.code === 0) {
+    const [, waiting] = await fetchKeyDaysWithoutConfirm(request.is_private === 1, { isShowToast: false })
+    const sent = waiting?.keyDays.find(({ ai_status }) => ai_status === KEY_DAY_AI_STATUS.ANALYZING)
+    if (sent) return [undefined, sent]
+  }
+  if (!error.isHandled) toastHelper.showToast({ title: error.code === 0 ? '网络开小差了' : error.message })
+  return result
+}
+
+/** Whether the key day is gone: also if it was deleted before, here or on another phone. */
+export async function deleteKeyDay(id: string): Promise<boolean> {
+  const [error] = await call('key_day/delete', idRequest(id), { isShowToast: false })
+  if (!error || error.code === 404) return true
+  if (!error.isHandled) toastHelper.showToast({ title: error.code === 0 ? '网络开小差了' : error.message })
+  return false
+}
 
 /** With an empty id the key day is created. */
 export const updateKeyDay = (keyDay: KeyDayUpdateRequest, options: CallOptions) =>
@@ -74,8 +105,6 @@ export const updateKeyDay = (keyDay: KeyDayUpdateRequest, options: CallOptions) 
 
 export const confirmOrCancelKeyDay = (id: string, is_confirm: boolean) =>
   call('key_day/confirm_or_cancel', { ...idRequest(id), is_confirm }, { isShowToast: true })
-
-export const deleteKeyDay = (id: string) => call('key_day/delete', idRequest(id), { isShowToast: true })
 
 export const updateKeyDayPin = (id: string, is_pin: boolean) =>
   call('key_day/is_pin/update', { ...idRequest(id), is_pin }, { isShowToast: true })

@@ -8,6 +8,7 @@ export interface KeyDayChange {
 declare module '@/kit/bus' {
   interface BusEvents {
     'refresh-key-day-v3': void
+    'key-day-deleted': { id: string }
     /** The category of the key day that has changed. */
     'refresh-key-day-v3-with-tab': { categoryId: string }
   }

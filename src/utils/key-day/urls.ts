@@ -25,7 +25,7 @@ export const buildKeyDayEditUrl = ({
   timeDirection,
   isPrivate,
   ...context
-}: KeyDayContext & { id?: string; timeDirection?: number }) =>
+}: KeyDayContext & { id?: string; timeDirection?: number; text?: string }) =>
   pageUrl('pages/keyday-v3/edit/index', {
     id: normalizeKeyDayId(id),
     ...context,

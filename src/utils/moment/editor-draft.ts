@@ -4,6 +4,7 @@ import { storage } from '@/kit/storage'
 import type { Topic } from '../topic'
 import type { EditorMediaItem } from './index'
 import type { Moment, MomentTag } from './records'
+import type { SentMoment } from './sent-moment'
 
 /** An unfinished moment. One is kept for each visibility, for each user of the phone. */
 export interface MomentEditorDraft {
@@ -23,13 +24,6 @@ export interface MomentEditorDraft {
   unanswered?: SentMoment
   /** In ms. */
   updatedAt: number
-}
-
-/** A new moment that was sent, and nobody knows yet whether the service has it. */
-export interface SentMoment {
-  /** In seconds. */
-  momentTime: number
-  content: string
 }
 
 type DraftKey = 'MOMENT_EDITOR_DRAFT_PUBLIC' | 'MOMENT_EDITOR_DRAFT_PRIVATE'

@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import { htmlToPlainText } from '@/utils/storyFeedMoment'
+import type { UploadMediaItem } from '../upload-media-item'
 import type { Moment } from './records'
 
 declare module '@/kit/pages' {
@@ -9,17 +10,7 @@ declare module '@/kit/pages' {
   }
 }
 
-export interface EditorMediaItem {
-  id: string
-  type: 'image' | 'video'
-  /** The local file, or the web address of a stored one. */
-  url: string
-  thumbUrl?: string
-  name?: string
-  mimeType?: string
-  /** In bytes. */
-  size?: number
-}
+export type EditorMediaItem = UploadMediaItem & { type: 'image' | 'video' }
 
 export interface MomentEditorInit {
   entryMode?: 'text' | 'album' | 'camera'
@@ -81,6 +72,6 @@ export const momentMediaToEditorMedia = ({ media }: Moment): EditorMediaItem[] =
     id: newItemId(),
     type: 'video' as const,
     url,
-    thumbUrl: cover_url || url,
+    thumbUrl: cover_url,
   })),
 ]

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { service, startService } from '@/testing/pages'
 import { formatCount, getInitialHasMedia, plainContent } from './'
 import { buildVideoSnapshotUrl, pictureOfSize, uprightPicture } from './media-address'
 import { readMoment } from './records'
+import { findSentMoment } from './sent-moment'
 import { buildShareStoryData } from './share-story'
 
 test.each([
@@ -70,4 +72,17 @@ test('a poster gets text and pictures, and no empty blocks', () => {
     ],
   })
   expect(buildShareStoryData({ text: '<img src=y>' }).content).toEqual([])
+})
+
+test('a moment whose save had no answer is found by all that was written, not by its time', async () => {
+  startService()
+  const stored = { id: 'old', moment_time: 1_700_000_000, media: { image_urls: ['a'] } }
+  service.answers = {
+    moments: { moments: [stored, { ...stored, id: 'sent', media: { image_urls: ['b'] } }] },
+  }
+  const sent = { title: '', content: '', momentTime: stored.moment_time }
+  expect(await findSentMoment({ ...sent, media: ['b'] })).toBe('sent')
+  expect(await findSentMoment({ ...sent, media: ['c'] })).toBe('')
+  service.answers = {}
+  expect(await findSentMoment({ ...sent, media: ['b'] })).toBeUndefined()
 })

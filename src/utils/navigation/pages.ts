@@ -41,7 +41,8 @@ export interface PageQueries {
   'pages/user/settings/agreement': never
   'pages/user/settings/privacy': never
   'pages/keyday-v3/create/index': 'categoryId' | 'categorySource' | 'isPrivate'
-  'pages/keyday-v3/edit/index': 'id' | 'categoryId' | 'categorySource' | 'isPrivate' | 'timeDirection'
+  'pages/keyday-v3/edit/index':
+    'id' | 'categoryId' | 'categorySource' | 'isPrivate' | 'timeDirection' | 'text'
   'pages/keyday-v3/detail/index': 'id' | 'isInherit' | 'timeDirection'
   'pages/vault/edit/index': 'id' | 'folder_id' | 'folder_name' | 'entry_type'
   'pages/vault/detail/index': 'id'

@@ -30,6 +30,7 @@ export interface RequestOptions {
 }
 
 export interface RequestError {
+  /** 0 without an answer of the service itself: it may have done what was asked. */
   code?: number
   message: string
   reason?: Reason

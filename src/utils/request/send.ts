@@ -98,7 +98,9 @@ async function exchange(context: CallContext): Promise<RequestResult> {
 
 function readBody(statusCode: number, body: unknown): RequestResult {
   const { code, message, data, reason, isHandled } = (body ?? {}) as AnswerBody
-  if (statusCode !== 200) return failure({ code: statusCode, message: `HTTP Error ${statusCode}` })
+  // A gateway on the way may say 404 or 504, whatever the service has done.
+  if (statusCode !== 200)
+    return failure({ code: statusCode === 401 ? 401 : 0, message: `HTTP Error ${statusCode}` })
   if (code === 200) return [undefined, data ?? undefined]
   return failure({ code: code ?? 500, message: String(message || 'Unknown Error'), reason, isHandled })
 }
@@ -154,6 +156,6 @@ async function reportFailure(
 }
 
 function toastText({ code, message }: RequestError): string {
-  if (code !== 0 && !message.includes('request:fail')) return message
+  if ((code !== 0 && !message.includes('request:fail')) || message.startsWith('HTTP Error')) return message
   return message.includes('timeout') ? '请求超时，请稍后重试' : OFFLINE
 }

@@ -1,6 +1,7 @@
 import type { CreateKind } from '@/components/CustomTabBar/index.vue'
 import { pickMomentMedia } from '@/hooks/upload/pickMomentMedia'
 import type { HomeTabKey } from '@/hooks/useTabLifecycle'
+import { useThisPage } from '@/hooks/useThisPage'
 import { useUserStore } from '@/store/modules/user'
 import type { EditorMediaItem } from '@/utils/moment'
 import { hasMomentEditorDraftMedia, readMomentEditorDraft } from '@/utils/moment/editor-draft'
@@ -10,7 +11,7 @@ import type { Pane } from '../panes'
 /** The add button of the tab bar: creates a key day on its own tab, and a moment on the others. */
 export function useCreateFlow(panes: Partial<Record<HomeTabKey, Pane>>) {
   const user = useUserStore()
-  let isBusy = false
+  const page = useThisPage()
 
   function createKeyDay() {
     const category = panes.keyDay?.getCurrentCategoryContext?.()
@@ -26,7 +27,8 @@ export function useCreateFlow(panes: Partial<Record<HomeTabKey, Pane>>) {
     const isStory = tab === 'story'
     const tagId = isStory ? undefined : panes.moment?.getCurrentCategoryId?.()
     const initialHasMedia = initialMedia.length > 0
-    guardedNavigateTo({
+    // After the picker the app may be locked: the photos wait for the proof.
+    page.leave(guardedNavigateTo, {
       url: pageUrl('pages/moment-editor/index', {
         ...{ tab: isStory ? 'story' : 'moment', entryMode, tagId },
         initialHasMedia: Number(initialHasMedia),
@@ -49,14 +51,8 @@ export function useCreateFlow(panes: Partial<Record<HomeTabKey, Pane>>) {
   }
 
   return async function startCreateFlow(tab: HomeTabKey, kind: CreateKind = 'text') {
-    if (isBusy) return
-    isBusy = true
-    try {
-      if (tab === 'keyDay') createKeyDay()
-      else if (kind === 'text') openMomentEditor(tab, kind)
-      else await createFromPhotos(tab, kind)
-    } finally {
-      isBusy = false
-    }
+    if (tab === 'keyDay') createKeyDay()
+    else if (kind === 'text') openMomentEditor(tab, kind)
+    else await createFromPhotos(tab, kind)
   }
 }

@@ -11,17 +11,31 @@ import {
   type MomentEditorDraft,
   readMomentEditorDraft,
   removeMomentEditorDraft,
-  type SentMoment,
   writeMomentEditorDraft,
 } from '@/utils/moment/editor-draft'
 import type { Moment, MomentTag } from '@/utils/moment/records'
+import { findSentMoment, type SentMoment } from '@/utils/moment/sent-moment'
 import { onPageLoad } from '@/utils/navigation'
 import { htmlToPlainText } from '@/utils/storyFeedMoment'
+import { toastHelper } from '@/utils/toast'
 import { readTopic, type Topic } from '@/utils/topic'
 
 const nowUnixSeconds = () => Math.floor(Date.now() / 1000)
 const isOn = (flag?: string) => flag === '1' || flag === 'true'
 const idsOf = (items: { id: string }[]) => items.map(({ id }) => id).sort()
+
+const emptyForm = () => ({
+  title: '',
+  content: '',
+  isFeatured: false,
+  locationInfo: undefined as Moment['location'],
+  /** In seconds. */
+  momentTime: nowUnixSeconds(),
+  selectedTags: [] as MomentTag[],
+  selectedTopics: [] as Topic[],
+  selectedMedia: [] as EditorMediaItem[],
+  unanswered: undefined as SentMoment | undefined,
+})
 
 /** What is written on the editor page, and where it comes from: a stored moment, a draft, or the page before. */
 export function useMomentForm() {
@@ -29,18 +43,7 @@ export function useMomentForm() {
   const tagStore = useMomentTagStore()
   const page = useThisPage()
 
-  const form = reactive({
-    title: '',
-    content: '',
-    isFeatured: false,
-    locationInfo: undefined as Moment['location'],
-    /** In seconds. */
-    momentTime: nowUnixSeconds(),
-    selectedTags: [] as MomentTag[],
-    selectedTopics: [] as Topic[],
-    selectedMedia: [] as EditorMediaItem[],
-    unanswered: undefined as SentMoment | undefined,
-  })
+  const form = reactive(emptyForm())
   const isPublic = ref(false)
   /** The moment that is edited; `loadState` says whether it is there. */
   const editedId = ref('')
@@ -111,6 +114,17 @@ export function useMomentForm() {
     form.locationInfo = locationInfo ?? undefined
     if (draft.momentTime) chooseTime(draft.momentTime)
     ownsDraft = true
+    if (draft.unanswered) void dropSavedDraft(draft.unanswered)
+  }
+
+  /** A save whose answer was lost may have arrived: then there is nothing left to write. */
+  async function dropSavedDraft(sent: SentMoment): Promise<void> {
+    const shown = snapshot.value
+    if (!(await findSentMoment(sent, false)) || snapshot.value !== shown) return
+    removeMomentEditorDraft(isPublic.value, userId)
+    Object.assign(form, emptyForm())
+    keepAsUnchanged()
+    toastHelper.showToast({ title: '上次的内容已保存' })
   }
 
   function chooseTime(seconds: number): void {
@@ -150,13 +164,15 @@ export function useMomentForm() {
   /** The tag of the list from which the user came. */
   async function selectTag(id: string): Promise<void> {
     const find = (tags: MomentTag[] = []) => tags.filter((tag) => tag.id === id)
-    const known = find(tagStore.tags)
-    if (known.length) return void (form.selectedTags = known)
-    form.selectedTags = []
-    const [, tags] = await fetchMomentTags()
-    if (form.selectedTags.length) return
+    let tags = find(tagStore.tags)
+    if (!tags.length) {
+      form.selectedTags = []
+      const [, loaded] = await fetchMomentTags()
+      if (form.selectedTags.length) return
+      tags = find(loaded)
+    }
     const wasUnchanged = !isChanged()
-    form.selectedTags = find(tags)
+    form.selectedTags = tags
     if (wasUnchanged) keepAsUnchanged()
   }
 

@@ -24,6 +24,7 @@ export function useMomentMedia({ form, mediaInDraft }: MomentForm, keepDraft: ()
       imagesOnly: form.selectedMedia.length > 0,
     })
     form.selectedMedia = [...form.selectedMedia, ...picked]
+    keepDraft()
   }
 
   let removedAt = -REMOVE_PAUSE
@@ -44,13 +45,17 @@ export function useMomentMedia({ form, mediaInDraft }: MomentForm, keepDraft: ()
     void disposeUploadTasks(goneIds, { cleanupSource: true })
   }
 
-  const retryMedia = (item: EditorMediaItem) => void uploadItems([item])
+  const hasFailed = ({ id }: EditorMediaItem) => ['error', 'cancelled'].includes(getUploadStatus(id))
+
+  /** One tap sends all that have failed. */
+  const retryMedia = () => void uploadItems(form.selectedMedia.filter(hasFailed))
 
   /** What a tile shows of its upload. */
-  function stateOf({ id }: EditorMediaItem) {
+  function stateOf(item: EditorMediaItem) {
+    const { id } = item
     const status = getUploadStatus(id)
     if (status === 'success') return { state: 'done' } as const
-    if (status === 'error' || status === 'cancelled') return { state: 'failed', label: '上传失败' } as const
+    if (hasFailed(item)) return { state: 'failed', label: getTask(id)?.errorMessage || '上传失败' } as const
     const progress = Math.floor(getTask(id)?.progress ?? 0)
     if (status !== 'uploading') return { state: 'waiting', label: '处理中...' } as const
     return {

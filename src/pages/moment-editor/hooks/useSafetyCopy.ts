@@ -6,6 +6,8 @@ import type { MomentForm } from './useMomentForm'
 
 /** The user has stopped typing for this long, in ms. */
 const TYPING_PAUSE = 1500
+/** Who types without a pause loses no more than this, in ms. */
+const MAX_WAIT = 5000
 
 /**
  * Keeps a new moment as a draft while it is written: the phone can end the app at any time, and a session can end too.
@@ -22,7 +24,10 @@ export function useSafetyCopy(moment: MomentForm, draftMedia: () => EditorMediaI
     if (moment.isChanged()) write()
   }
 
-  watch(() => moment.isChanged() && JSON.stringify(moment.form), useDebounceFn(keep, TYPING_PAUSE))
+  watch(
+    () => moment.isChanged() && JSON.stringify(moment.form),
+    useDebounceFn(keep, TYPING_PAUSE, { maxWait: MAX_WAIT }),
+  )
   onScopeDispose(onAppHide(keep))
   onScopeDispose(keep)
 

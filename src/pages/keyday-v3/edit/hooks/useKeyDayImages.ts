@@ -29,8 +29,12 @@ export function useKeyDayImages({ form }: KeyDayForm) {
     if (picked.some(({ type }) => type !== 'image'))
       toastHelper.showToast({ title: '关键日子仅支持上传图片' })
     form.images = [...form.images, ...images]
+    for (const { id } of images) ownIds.add(id)
     dispose(picked.filter((item) => !images.includes(item)))
   }
+
+  /** Chosen on this page, also if the recognition has put the stored ones in their place. */
+  const ownIds = new Set<string>()
 
   const dispose = (items: UploadMediaItem[]) =>
     void disposeUploadTasks(
@@ -69,7 +73,7 @@ export function useKeyDayImages({ form }: KeyDayForm) {
   }
 
   // Also when the page is closed by something other than its own buttons.
-  onScopeDispose(() => dispose(form.images))
+  onScopeDispose(() => void disposeUploadTasks([...ownIds], { cleanupSource: true }))
 
   return { room, addImages, removeImage, retryImage, stateOf, storedImages }
 }

@@ -42,7 +42,7 @@ export function useKeyDayV3DetailSync(
     const [, answer] = await fetchKeyDayInfo(editedId, timeDirection, { isShowToast: false })
     if (request !== latest || !page.isOpen()) return false
     if (!answer?.key_day) return undefined
-    fillForm(answer.key_day, { keepEdits })
+    fillForm(answer.key_day, { keepEdits, keepTyped: isAnalyzing.value })
     aiAskPlaceholder.value = answer.ask
     loadState.value = 'ready'
     const { ai_status } = answer.key_day

@@ -81,7 +81,10 @@ export function useKeyDayV3Form() {
   const isWholeDay = computed(() => isBirthday.value || form.type === KEY_DAY_TYPE.ANNIVERSARY)
   const hasReminder = computed(() => form.remindDays !== NO_REMINDER)
 
-  watch(isSchedule, () => isSchedule.value || (form.endDate = ''))
+  watch(isSchedule, () => {
+    if (!isSchedule.value) form.endDate = ''
+  })
+
   for (const name of ['title', 'content', 'location', 'aiText'] as const)
     watch(
       () => form[name],
@@ -152,15 +155,19 @@ export function useKeyDayV3Form() {
     form.currentCategoryId = isAll ? ALL_KEY_DAYS : timeDirectionOf(categoryId) ? '' : categoryId
   }
 
-  /** With `keepEdits`, fields that the user has changed since the last time stay as they are. */
-  function fillForm(keyDay: KeyDay, { keepEdits = false } = {}): void {
+  /**
+   * With `keepEdits`, fields that the user has changed since the last time stay as they are; with `keepTyped`, those
+   * for which the key day has nothing.
+   */
+  function fillForm(keyDay: KeyDay, { keepEdits = false, keepTyped = false } = {}): void {
     const { reminder, type, category } = keyDay
     const isSame = keyDay.id === form.id
     const next: KeyDayEditForm = {
       ...{ id: keyDay.id, sessionId: keyDay.session_id, title: keyDay.title, content: keyDay.content },
       ...{ location: keyDay.location, type: type || form.type, dayType: keyDay.day_type },
       date: keyDay.start_time,
-      endDate: type === KEY_DAY_TYPE.SCHEDULE ? keyDay.end_time : '',
+      // Without an end the service keeps the start.
+      endDate: type === KEY_DAY_TYPE.SCHEDULE && keyDay.end_time !== keyDay.start_time ? keyDay.end_time : '',
       recurrent: keyDay.recurrent,
       remindDays: reminder?.advance_day ?? NO_REMINDER,
       remindTime: reminder?.time ?? REMINDER_TIME,
@@ -173,7 +180,10 @@ export function useKeyDayV3Form() {
         .map((url, index) => ({ id: `init_${index}_${url}`, url, type: 'image' })),
     }
     const names = Object.keys(next) as (keyof KeyDayEditForm)[]
-    const kept = keepEdits ? names.filter((name) => !isEqual(form[name], loaded[name])) : []
+    const isKept = (name: keyof KeyDayEditForm) =>
+      (keepEdits && !isEqual(form[name], loaded[name])) ||
+      (keepTyped && name !== 'aiText' && next[name] === '')
+    const kept = names.filter(isKept)
     loaded = copyOf(next)
     Object.assign(form, next, Object.fromEntries(kept.map((name) => [name, form[name]])))
   }
@@ -204,6 +214,8 @@ export function useKeyDayV3Form() {
     ...{ form, categoryId, shouldShowRequiredHints, isSchedule, isWholeDay, hasReminder },
     ...{ titlePlaceholder, dateDisplay, endDateDisplay, recurrentDisplay, remindDisplay },
     ...{ remindPickerRange, remindPickerValue, updateReminderFormByPicker, toggleReminderType },
+    /** As it was last loaded. */
+    loadedForm: () => loaded,
     ...{ selectType, preselectType, selectRecurrent, preselect, fillForm, buildUpdateRequest },
   }
 }

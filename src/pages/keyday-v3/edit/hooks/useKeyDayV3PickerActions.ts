@@ -1,14 +1,13 @@
 import { DAY_TYPE, type DayType, REMINDER_TYPE, type ReminderType } from '@contract/key-days'
 import dayjs from 'dayjs'
-import { useCalendar } from '@/hooks/use-calendar'
 import { useGlobalPicker } from '@/hooks/use-global-picker'
 import { useThisPage } from '@/hooks/useThisPage'
 import * as keyboard from '@/kit/keyboard'
-import { withPickerGuard } from '@/store/modules/app-lock'
 import { ALL_KEY_DAYS } from '@/utils/key-day/calls'
 import type { KeyDayCategory } from '@/utils/key-day/records'
 import type { PickerOptions, PickerResult } from '@/utils/picker/options'
 import { toastHelper } from '@/utils/toast'
+import { alarmTimeOf } from './useAlarm'
 import type { KeyDayForm } from './useKeyDayV3Form'
 
 const PRIVATE_COLOUR = '#18cbe2'
@@ -16,7 +15,6 @@ const DATE_COLOUR = '#19d1ac'
 const REMINDER_COLOUR = '#43abf0'
 /** Until then the picker still covers a toast. */
 const TOAST_DELAY = 300
-const ALARM_LENGTH = 30 * 60_000
 
 const isBefore = (one: string, other: string) => dayjs(one).isBefore(dayjs(other))
 
@@ -29,7 +27,6 @@ function readDate(answer: PickerResult | undefined): { value: string; dayType: D
 export function useKeyDayV3PickerActions(keyDay: KeyDayForm) {
   const { form, isSchedule, isWholeDay, hasReminder } = keyDay
   const { openGlobalPicker } = useGlobalPicker()
-  const { addToCalendar, isLoading: isAddingToCalendar } = useCalendar()
   const page = useThisPage()
 
   async function pickDate(options: PickerOptions) {
@@ -97,30 +94,15 @@ export function useKeyDayV3PickerActions(keyDay: KeyDayForm) {
     if (Array.isArray(rows)) keyDay.updateReminderFormByPicker(rows as number[])
   }
 
-  /** An alarm clock is an entry in the phone's calendar. */
-  async function addAlarm(): Promise<void> {
-    const day = dayjs(form.date)
-    if (!form.title.trim()) return toastHelper.showToast({ title: '先填写名称' })
-    if (!hasReminder.value || !form.date || !day.isValid())
-      return toastHelper.showToast({ title: '先设置提醒时间' })
-    const [hour = 0, minute = 0] = form.remindTime.split(':').map(Number)
-    const alarm = day.startOf('day').subtract(form.remindDays, 'day').hour(hour).minute(minute)
-    const eventId = await withPickerGuard(() =>
-      addToCalendar({
-        title: form.title,
-        startTime: alarm.valueOf(),
-        endTime: alarm.valueOf() + ALARM_LENGTH,
-        alarmMinutes: 0,
-        recurrent: form.recurrent,
-      }),
-    )
-    if (eventId) keyDay.toggleReminderType(REMINDER_TYPE.ALARM_CLOCK)
-  }
-
-  async function onReminderTypeToggle(type: ReminderType): Promise<void> {
+  function onReminderTypeToggle(type: ReminderType): void {
     const isNewAlarm = type === REMINDER_TYPE.ALARM_CLOCK && !form.reminderTypes.includes(type)
-    if (!isNewAlarm) keyDay.toggleReminderType(type)
-    else if (!isAddingToCalendar.value) await addAlarm()
+    if (!isNewAlarm) return keyDay.toggleReminderType(type)
+    if (!form.title.trim()) return toastHelper.showToast({ title: '先填写名称' })
+    if (!hasReminder.value || !dayjs(form.date).isValid())
+      return toastHelper.showToast({ title: '先设置提醒时间' })
+    if (!form.recurrent && alarmTimeOf(form) < Date.now())
+      return toastHelper.showToast({ title: '提醒时间已过' })
+    keyDay.toggleReminderType(type)
   }
 
   return { onDateClick, onEndDateClick, onCategoryClick, toggleRemindPicker, onReminderTypeToggle }

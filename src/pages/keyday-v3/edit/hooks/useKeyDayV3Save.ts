@@ -5,8 +5,11 @@ import { ensurePermission } from '@/hooks/permission'
 import { useThisPage } from '@/hooks/useThisPage'
 import * as keyboard from '@/kit/keyboard'
 import { deleteKeyDay, fetchKeyDayPage, updateKeyDay } from '@/utils/key-day/calls'
+import type { KeyDay } from '@/utils/key-day/records'
 import { navigateBackWithFallback } from '@/utils/navigation'
+import { confirmSavingAsNew } from '@/utils/save-questions'
 import { toastHelper } from '@/utils/toast'
+import { useAlarm } from './useAlarm'
 import type { KeyDayImages } from './useKeyDayImages'
 import type { KeyDayDetailSync } from './useKeyDayV3DetailSync'
 import type { KeyDayForm } from './useKeyDayV3Form'
@@ -16,6 +19,19 @@ const NOTIFICATION_REQUEST = [
   '通知权限申请',
   '当前提醒方式包含离线通知，请先开启通知权限，以免错过重要日子的提醒。',
 ] as const
+
+/** All that the user wrote must be the same: other key days may have the same title and date. */
+function isSameKeyDay(keyDay: KeyDay, sent: KeyDayUpdateRequest): boolean {
+  const wordsOf = ({
+    title,
+    content,
+    location,
+    start_time,
+    type,
+    image_urls,
+  }: KeyDay | KeyDayUpdateRequest) => JSON.stringify([title, content, location, start_time, type, image_urls])
+  return wordsOf(keyDay) === wordsOf(sent)
+}
 
 interface Inputs {
   keyDay: KeyDayForm
@@ -28,6 +44,7 @@ interface Inputs {
 export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   const { form, hasReminder, isSchedule, shouldShowRequiredHints, buildUpdateRequest } = keyDay
   const page = useThisPage()
+  const writeAlarm = useAlarm(keyDay)
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
   /** A new key day whose save had no answer: the service may have it already. */
@@ -50,23 +67,34 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     return urls
   }
 
-  async function findUnanswered(cursor = ''): Promise<string> {
+  /** Its id; '' if the service doesn't have it, undefined if that can't be found out. */
+  async function findUnanswered(cursor = ''): Promise<string | undefined> {
     if (!unanswered) return ''
-    const { title, start_time, is_private } = unanswered
-    const query = { categoryId: '', isPrivate: is_private === 1 }
-    const [, answer] = await fetchKeyDayPage(query, cursor, { isShowToast: false })
-    const found = answer?.keyDays.find((one) => one.title === title && one.start_time === start_time)
-    return found?.id ?? (answer?.nextCursor ? findUnanswered(answer.nextCursor) : '')
+    const sent = unanswered
+    const query = { categoryId: '', isPrivate: sent.is_private === 1 }
+    const [, answer] = await fetchKeyDayPage(query, cursor, { isShowToast: true })
+    if (!answer) return undefined
+    const found = answer.keyDays.find((keyDay) => isSameKeyDay(keyDay, sent))
+    return found?.id ?? (answer.nextCursor ? findUnanswered(answer.nextCursor) : '')
   }
 
   /** The others are told even if the user has left meanwhile. */
   async function send(urls: string[]): Promise<boolean> {
-    form.id ||= await findUnanswered()
+    const knownId = form.id || (await findUnanswered())
+    if (knownId === undefined) return false
+    form.id = knownId
     const request = buildUpdateRequest(urls)
-    const [error] = await updateKeyDay(request, { isShowToast: true })
+    let [error] = await updateKeyDay(request, { isShowToast: true })
+    if (error?.code === 404 && request.id) {
+      if (!(await confirmSavingAsNew())) return false
+      form.id = request.id = ''
+      ;[error] = await updateKeyDay(request, { isShowToast: true })
+    }
     unanswered = !request.id && error?.code === 0 ? request : undefined
-    if (!error) events.emitRefresh({ id: request.id })
-    return !error
+    if (error) return false
+    events.emitRefresh({ id: request.id })
+    await writeAlarm()
+    return true
   }
 
   async function save(): Promise<boolean> {
@@ -92,9 +120,9 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   }
 
   async function remove(id: string): Promise<boolean> {
-    const [error] = await deleteKeyDay(id)
-    if (!error) events.emitRefresh({ deleted: true, id })
-    return !error
+    const isGone = await deleteKeyDay(id)
+    if (isGone) events.emitRefresh({ deleted: true, id })
+    return isGone
   }
 
   async function onDeleteConfirm(): Promise<void> {

@@ -19,16 +19,13 @@ export function useKeyDayV3SmartRecognize({ keyDay, images, detail, events }: In
   const { isPublishingAi, isAnalyzing } = detail
 
   async function publish(text: string, urls: string[]): Promise<void> {
-    const [error, answer] = await publishKeyDay(
-      {
-        text,
-        is_private: form.isPrivate ? 1 : 0,
-        image_urls: urls.length ? urls : undefined,
-        session_id: form.sessionId || undefined,
-        category_id: categoryId.value || undefined,
-      },
-      { isShowToast: true },
-    )
+    const [error, answer] = await publishKeyDay({
+      text,
+      is_private: form.isPrivate ? 1 : 0,
+      image_urls: urls.length ? urls : undefined,
+      session_id: form.sessionId || undefined,
+      category_id: categoryId.value || undefined,
+    })
     if (error || !answer) return
     events.emitRefresh()
     const id = answer.id || form.id

@@ -1,10 +1,10 @@
 import { ref } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
-import { type ModalOptions, showModal } from '@/kit/dialogs'
 import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
 import { navigateBackWithFallback } from '@/utils/navigation'
 import { serverTimeOf } from '@/utils/request/server-time'
+import { confirmOverwriting, confirmSavingAsNew } from '@/utils/save-questions'
 import { toastHelper } from '@/utils/toast'
 import { fetchSafeBoxFile, fetchSafeBoxFiles, saveSafeBoxFile } from '@/utils/vault/calls'
 import type { SafeBoxFile } from '@/utils/vault/records'
@@ -13,7 +13,6 @@ import type { useVaultForm } from './useVaultForm'
 const NOT_FOUND = 404
 /** The service counts in whole seconds. */
 const SECOND = 1000
-const SAVING = '保存中...'
 const toast = (title: string, icon?: 'success') => toastHelper.showToast({ title, icon })
 
 /** Saves the edited vault item, and leaves. Changes from another phone are kept, and no item is saved twice. */
@@ -53,24 +52,10 @@ export function useVaultSave({
     const [error, stored] = await fetchSafeBoxFile(id.value, { isShowToast: true })
     if (stored) return takeOver(stored) || (await confirmOverwriting()) ? stored : false
     if (error?.code !== NOT_FOUND) return false
-    const isWanted = await confirm({ title: '内容已被删除', content: '是否将当前文字另存为新内容？' })
-    if (!isWanted) return false
+    if (!(await confirmSavingAsNew())) return false
     attachments.forgetStored()
     id.value = ''
     return undefined
-  }
-  const confirmOverwriting = () =>
-    confirm({
-      title: '内容已在其他设备上更改',
-      content: '继续保存会覆盖那里的更改。',
-      confirmText: '覆盖',
-    })
-  /** The loading indicator would take the taps. */
-  async function confirm(question: ModalOptions): Promise<boolean> {
-    toastHelper.hideLoading()
-    const { confirm } = await showModal(question)
-    toastHelper.showLoading(SAVING, true)
-    return confirm
   }
 
   /** Returns whether the service has the item now. */
@@ -114,7 +99,7 @@ export function useVaultSave({
     if (attachments.hasRunning()) return toast('媒体上传中，请稍候')
     if (attachments.hasUnsent()) return toast('媒体上传失败，请重试')
     isSaving.value = true
-    const isSaved = await waitFor(SAVING, send())
+    const isSaved = await waitFor('保存中...', send())
     // After a success the page is leaving: nothing can be typed or saved any more.
     if (!isSaved) return void (isSaving.value = false)
     toast('保存成功', 'success')

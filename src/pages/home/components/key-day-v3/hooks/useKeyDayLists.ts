@@ -105,7 +105,10 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   )
   watch(needsPoll, (isNeeded) => (isNeeded ? pollLater() : stopPolling()))
   const tab = useTabLifecycle('keyDay')
-  tab.onActivated(() => (isTabShown.value = true))
+  tab.onActivated(() => {
+    isTabShown.value = true
+    if (hasFailed()) void refreshAll()
+  })
   tab.onDeactivated(() => {
     isTabShown.value = false
     list.refreshing.value = false
@@ -117,12 +120,27 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
     unconfirmed.change(without)
   }
 
+  const hasFailed = () => [list, unconfirmed].some(({ state }) => state.value === 'failed')
+
+  /** Also for a tap on "retry": both lists may have failed. */
+  function loadMore(): Promise<void> {
+    return hasFailed() && !list.items.value.length ? refreshAll() : list.loadMore()
+  }
+
   /** For a pull. */
   async function refresh(): Promise<void> {
+    const analyzing = idsOf(unconfirmed.items.value.filter(isAnalyzing))
     const showUnconfirmed = unconfirmed.prepare()
     await list.refresh()
     ;(await showUnconfirmed)?.()
+    markCompleted(analyzing)
   }
 
-  return { list: { ...list, refresh }, unconfirmed: unconfirmed.items, recentlyCompleted, refreshAll, remove }
+  return {
+    list: { ...list, refresh, loadMore },
+    unconfirmed: unconfirmed.items,
+    recentlyCompleted,
+    refreshAll,
+    remove,
+  }
 }

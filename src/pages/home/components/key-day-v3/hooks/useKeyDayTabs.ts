@@ -1,4 +1,3 @@
-import { KEY_DAY_CATEGORY_TYPE as TYPE } from '@contract/key-days'
 import { computed, ref, watch } from 'vue'
 import { useKeyDayCategories } from '@/hooks/key-day/useKeyDayCategories'
 import { storage } from '@/kit/storage'
@@ -17,8 +16,11 @@ const INHERITED_ALL = '0'
  * whichever was chosen last.
  */
 export function useKeyDayTabs(isInherit: boolean) {
-  const { categories, fetchCategories } = useKeyDayCategories({ isInherit })
-  const lastTab = ref(isInherit ? '' : storage.get(LAST_TAB_KEY))
+  const { categories, ownCategories, fetchCategories } = useKeyDayCategories({ isInherit })
+  const stored = isInherit ? '' : storage.get(LAST_TAB_KEY)
+  /** Of a former user, or deleted since, a category may be unknown. */
+  const isKnown = timeDirectionOf(stored) || ownCategories.value.some(({ id }) => id === stored)
+  const lastTab = ref(isKnown ? stored : '')
   const timeTab = computed(() => (timeDirectionOf(lastTab.value) ? lastTab.value : UPCOMING_KEY_DAYS))
 
   const tabs = computed(() => {
@@ -26,8 +28,7 @@ export function useKeyDayTabs(isInherit: boolean) {
       return categories.value.map(({ id, name }) =>
         id === INHERITED_ALL ? { id: ALL_KEY_DAYS, name: '全部' } : { id, name },
       )
-    const own = categories.value.filter(({ type }) => type !== TYPE.UPCOMING && type !== TYPE.PAST)
-    return [{ id: ALL_KEY_DAYS, name: '全部' }, ...own]
+    return [{ id: ALL_KEY_DAYS, name: '全部' }, ...ownCategories.value]
   })
 
   /** A category or one of `TIME_TABS`; '' until an heir's categories are known. */
@@ -46,5 +47,5 @@ export function useKeyDayTabs(isInherit: boolean) {
     if (!isKnown && tabs.value[0]) choose(tabs.value[0].id)
   })
 
-  return { categories, fetchCategories, tabs, chosen, chosenTab, choose }
+  return { ownCategories, fetchCategories, tabs, chosen, chosenTab, choose }
 }

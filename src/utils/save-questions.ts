@@ -1,0 +1,20 @@
+import type { ModalOptions } from '@/kit/dialogs'
+import { toastHelper } from './toast'
+
+/** Asks in the middle of a save. Its loading indicator would take the taps. */
+async function ask(question: ModalOptions): Promise<boolean> {
+  toastHelper.hideLoading()
+  const { confirm } = await toastHelper.showModal(question)
+  toastHelper.showLoading('保存中...')
+  return confirm
+}
+
+export const confirmOverwriting = (): Promise<boolean> =>
+  ask({
+    title: '内容已在其他设备上更改',
+    content: '继续保存会覆盖那里的更改。',
+    confirmText: '覆盖',
+  })
+
+export const confirmSavingAsNew = (): Promise<boolean> =>
+  ask({ title: '内容已被删除', content: '是否将当前文字另存为新内容？' })
