@@ -9,6 +9,7 @@ import {
   compareVersions,
   fetchUpdate,
   getCurrentVersion,
+  isNewer,
   type PackageType,
   type UpdateInfo,
 } from '@/utils/app-update'
@@ -52,18 +53,14 @@ export function useAppUpdate() {
       if (isAsked) toast('检查更新失败')
       return undefined
     }
-    const { hasUpdate, url, version, type, force, silent } = update
-    if (!hasUpdate || !url) return 'latest'
+    const { version, force, silent } = update
+    if (!isNewer(update)) return 'latest'
     if (!force && !isAsked && isIgnored(version)) return undefined
     if (pendingUpdate()?.version === version) {
       if (isAsked) await checkPendingUpdate(true)
       return undefined
     }
     if (!silent) return update
-    if (type === 'native') {
-      log.warn('原生 APK 更新不支持静默模式，忽略此次更新')
-      return 'latest'
-    }
     if (isAsked) toast('发现新版本，正在后台为您静默准备中...')
     void installInBackground(update, isAsked)
     return undefined

@@ -30,9 +30,12 @@ export function useUserProfile() {
   async function load(): Promise<void> {
     const session = user.getSession()
     const order = ++latestLoad
+    const version = user.getInfoVersion()
     const [, loaded] = await fetchUserProfile({}, { isShowToast: false })
     // Another user may have signed in meanwhile, or the profile has changed.
     if (user.getSession() !== session || order !== latestLoad) return
+    // The user has changed something meanwhile, perhaps on another page.
+    if (loaded && user.getInfoVersion() !== version) return load()
     isCurrent = loaded !== undefined
     hasFailed.value = !isCurrent
     if (!loaded) return

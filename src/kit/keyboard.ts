@@ -96,4 +96,6 @@ if (virtual) {
   visualViewport?.addEventListener('resize', () => change(innerHeight - visualViewport!.height))
 }
 document.addEventListener('focusin', makeRoom)
+// Fields grow with their text.
+document.addEventListener('input', makeRoom)
 registerTestEvent('keyboard', (px) => change(Number(px)))

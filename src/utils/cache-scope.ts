@@ -67,6 +67,12 @@ export function clearCacheByPrefix(prefix: string): void {
   runAndLog(clear, log.error, 'not cleared:', prefix)
 }
 
+/** For an account that is closed: nothing of its words stays on the phone. */
+export function clearUserCaches(userId: string): void {
+  const isOwn = (key: string) => `${key}:`.includes(`|uid:${userId}:`)
+  for (const key of storage.keys()) if (isOwn(key)) storage.remove(key)
+}
+
 /** Changes the data of all entries with this prefix. They keep their age. */
 export function changeCachesByPrefix<K extends ScopedKey>(
   prefix: K,

@@ -142,6 +142,14 @@ export const useUserStore = defineStore(
       return known !== undefined
     }
 
+    /** Raised by each change of `userInfo`. */
+    let infoVersion = 0
+
+    function setUserInfo(value: UserInfo | null = null): void {
+      infoVersion++
+      userInfo.value = value
+    }
+
     const isTokenExpiring = () => expiresAt.value > 0 && Date.now() + REFRESH_AHEAD > expiresAt.value
 
     /** Calls made while a refresh is running share it. Returns true if the session has new tokens. */
@@ -230,7 +238,9 @@ export const useUserStore = defineStore(
       setToken,
       setRefreshToken: (value: string) => void (refreshToken.value = value),
       setTokens,
-      setUserInfo: (value: UserInfo | null = null) => void (userInfo.value = value),
+      setUserInfo,
+      /** An answer that was asked for before a change must not take it back. */
+      getInfoVersion: () => infoVersion,
       setUnlocked: (value: boolean) => void (isUnlocked.value = value),
       setInheritToken: (value: string) => void (inheritToken.value = value),
       setIsVisibleForChannel,

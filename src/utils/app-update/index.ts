@@ -50,6 +50,14 @@ const readAnswer = record({
   signature: text,
 })
 
+/** Whether there is something to offer. The whole app can't be installed silently, and nobody goes back a version. */
+export const isNewer = (update?: UpdateInfo): boolean =>
+  update !== undefined &&
+  update.hasUpdate &&
+  update.url !== '' &&
+  !(update.silent && update.type === 'native') &&
+  compareVersions(update.version, getCurrentVersion()) > 0
+
 /** Returns undefined if the service doesn't answer. */
 export async function fetchUpdate(): Promise<UpdateInfo | undefined> {
   const [error, data] = await call('check/update', {}, { isShowToast: false })

@@ -1,3 +1,4 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { service, startService } from '@/testing/pages'
 import { formatCount, getInitialHasMedia, plainContent } from './'
@@ -75,6 +76,7 @@ test('a poster gets text and pictures, and no empty blocks', () => {
 })
 
 test('a moment whose save had no answer is found by all that was written, not by its time', async () => {
+  setActivePinia(createPinia())
   startService()
   const stored = { id: 'old', moment_time: 1_700_000_000, media: { image_urls: ['a'] } }
   service.answers = {

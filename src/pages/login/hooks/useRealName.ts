@@ -52,7 +52,7 @@ export function useRealName() {
     const [, answer] = await fetchUserProfile({}, { isShowToast: false })
     const isVerified = answer ? answer.profile.is_real_name_auth : user.userInfo?.is_real_name_auth
     if (!isVerified && mode.value === 'view') verifyAgain()
-    if (!answer) placeholder.value = '加载失败'
+    placeholder.value = answer ? '暂无' : '加载失败'
     if (!isVerified || !answer) return
     const { name, id_card } = answer.profile.real_name_info
     verified.value = { name: maskName(name.trim()), idCard: maskIdCard(id_card.trim()) }
@@ -70,7 +70,7 @@ export function useRealName() {
   async function verify(name: string, idCard: string): Promise<boolean> {
     const [error] = await verifyRealName(name, idCard)
     // Only the answer may be lost.
-    if (error && !(error.code === 0 && (await isVerifiedAs(name)))) return false
+    if (error && !(error.code === 0 && (await isVerifiedAs(name, idCard)))) return false
     const gender = genderOfIdCard(idCard)
     user.setUserInfo({
       ...user.userInfo,
@@ -82,10 +82,14 @@ export function useRealName() {
     return true
   }
 
-  async function isVerifiedAs(name: string): Promise<boolean> {
+  async function isVerifiedAs(name: string, idCard: string): Promise<boolean> {
     const [, answer] = await fetchUserProfile({}, { isShowToast: false })
     const { is_real_name_auth = false, real_name_info } = answer?.profile ?? {}
-    return is_real_name_auth && real_name_info?.name.trim() === name
+    return (
+      is_real_name_auth &&
+      real_name_info?.name.trim() === name &&
+      real_name_info.id_card.trim().toUpperCase() === idCard.toUpperCase()
+    )
   }
 
   async function submit(): Promise<void> {

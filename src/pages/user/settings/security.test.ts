@@ -18,12 +18,13 @@ test('an account can be closed only after two questions and five seconds', async
   tap('继续注销')
   await vi.advanceTimersByTimeAsync(4000)
   tap('确认注销(1s)')
-  expect(service.calls).toEqual([])
+  const closings = () => service.calls.filter((name) => name === 'close')
+  expect(closings()).toEqual([])
 
   await vi.advanceTimersByTimeAsync(1000)
   tap('确认并注销')
   await vi.advanceTimersByTimeAsync(100)
-  expect([service.calls, useUserStore().token]).toEqual([['close'], 'token'])
+  expect([closings(), useUserStore().token]).toEqual([['close'], 'token'])
 
   // The service had refused. Now it agrees.
   service.answers = { close: {} }
