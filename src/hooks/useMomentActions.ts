@@ -3,8 +3,8 @@ import { bus } from '@/kit/bus'
 import { useUserStore } from '@/store/modules/user'
 import { isChangeSaved, updateMomentFeatured, updateMomentPublic } from '@/utils/moment/calls'
 import { type Moment, readMoment } from '@/utils/moment/records'
+import { announceGone } from '@/utils/moment/story-changes'
 import { optimisticUpdate } from '@/utils/optimistic-update'
-import { type RequestResult } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 import type { Topic } from '@/utils/topic'
 
@@ -66,7 +66,7 @@ export function useMomentActions(page: PageActions) {
   async function makePrivate(): Promise<boolean> {
     const { id } = currentItem.value
     const isDone = await change({ is_public: false, topics: [] }, () => handlePublishTopics(id, false, []))
-    if (isDone) bus.emit('storyFeedMomentPatched', { action: 'delete', id, targets: ['all', 'city'] })
+    if (isDone) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
     return isDone
   }
 
@@ -81,7 +81,7 @@ export function useMomentActions(page: PageActions) {
     if (!isDone) return
     showPublishModal.value = false
     const moment = currentItem.value
-    bus.emit('storyFeedMomentPatched', { action: 'create', id: moment.id, moment, targets: ['all'] })
+    bus.emit('storyFeedMomentPatched', { action: 'create', id: moment.id, moment })
   }
 
   return {
@@ -101,7 +101,7 @@ export async function handlePublishTopics(id: string, is_public: boolean, topics
   toastHelper.showLoading(is_public ? '发布中...' : '修改中...')
   const topicIds = topics.map((topic) => topic.id)
   const answer = await updateMomentPublic(id, is_public, topicIds)
-  tellIfDeleted(answer, id)
+  if (answer[0]?.code === 404) announceGone(id)
   const isDone = await isChangeSaved(answer, id, (moment) => moment?.is_public === is_public)
   return showResult(isDone, is_public ? '已发布到故事圈' : '已标记为私密')
 }
@@ -110,14 +110,9 @@ export async function handlePublishTopics(id: string, is_public: boolean, topics
 export async function markAsFeatured(id: string, is_featured: boolean): Promise<boolean> {
   toastHelper.showLoading('处理中...', false)
   const answer = await updateMomentFeatured(id, is_featured)
-  tellIfDeleted(answer, id)
+  if (answer[0]?.code === 404) announceGone(id)
   const isDone = await isChangeSaved(answer, id, (moment) => moment?.is_featured === is_featured)
   return showResult(isDone, is_featured ? '已设为精华' : '已取消精华标记')
-}
-
-/** On another phone, for example. */
-function tellIfDeleted([error]: RequestResult, id: string): void {
-  if (error?.code === 404) bus.emit('momentDeleted', { id })
 }
 
 function showResult(isDone: boolean, title: string): boolean {

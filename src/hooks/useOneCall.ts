@@ -1,7 +1,10 @@
 import { useThisPage } from '@/hooks/useThisPage'
 
-/** For a page whose taps call the service: one call at a time, with the loading indicator. */
-export function useOneCall() {
+/**
+ * For a page whose taps call the service: one call at a time, with the loading indicator. With `mask` the page takes no
+ * taps meanwhile.
+ */
+export function useOneCall({ mask = false } = {}) {
   const { waitFor, leave } = useThisPage()
   let isBusy = false
 
@@ -9,7 +12,7 @@ export function useOneCall() {
   async function ask<T>(title: string, makeCall: () => Promise<T>): Promise<T | undefined> {
     if (isBusy) return undefined
     isBusy = true
-    const answer = await waitFor(title, makeCall(), false)
+    const answer = await waitFor(title, makeCall(), mask)
     isBusy = false
     return answer
   }

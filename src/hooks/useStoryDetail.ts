@@ -1,10 +1,10 @@
 import { ref, shallowRef } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
-import { bus } from '@/kit/bus'
 import { requestMomentDetail } from '@/utils/moment/calls'
 import { type Moment, readMoment } from '@/utils/moment/records'
+import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
-import { readStoryDetailCache, removeStoryDetailCache, writeStoryDetailCache } from '@/utils/storyFeedMoment'
+import { readStoryDetailCache, writeStoryDetailCache } from '@/utils/storyFeedMoment'
 
 const NOT_FOUND = 404
 
@@ -44,17 +44,10 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
     if (story.value) goBack()
     story.value = undefined
     state.value = 'gone'
-    announceGone()
-  }
-
-  /** Takes the story out of everything that shows it. */
-  function announceGone(): void {
-    removeStoryDetailCache(id)
-    bus.emit('momentDeleted', { id })
-    bus.emit('storyFeedMomentPatched', { action: 'delete', id, targets: ['all', 'city'] })
+    announceGone(id)
   }
 
   const goBack = () => leave(navigateBackWithFallback, {})
 
-  return { story, isFresh, state, open, load, announceGone, goBack }
+  return { story, isFresh, state, open, load, goBack }
 }

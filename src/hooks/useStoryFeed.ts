@@ -2,21 +2,22 @@ import type { MomentsRequest } from '@contract/moments'
 import { usePagedList } from '@/hooks/list/usePagedList'
 import { useUserStore } from '@/store/modules/user'
 import { optional } from '@/utils/answers'
-import { buildCacheScope, readScopedCache, writeScopedCache } from '@/utils/cache-scope'
+import { buildCacheScope, changeCachesByPrefix, readScopedCache, writeScopedCache } from '@/utils/cache-scope'
 import { fetchMoments } from '@/utils/moment/calls'
 import { type Moment, readMomentPage } from '@/utils/moment/records'
 import { followStoryChanges } from '@/utils/moment/story-changes'
 
-const FULL_PAGE = 10
-
 /** A list of stories. Its first page is stored, so that it stands at once, also without network. */
-export function useStoryFeed(query: () => MomentsRequest | undefined, { takesNew = false } = {}) {
+export function useStoryFeed(
+  query: () => MomentsRequest | undefined,
+  { takesNew = false, fullPage = 1 } = {},
+) {
   const user = useUserStore()
   const keyOf = (userId: string, request: MomentsRequest) =>
     `varnelListMomentsSocial_${buildCacheScope(userId)}_${JSON.stringify(request)}` as const
 
   const list = usePagedList<Moment, { owner: string; request: MomentsRequest }>({
-    fullPage: FULL_PAGE,
+    fullPage,
     query() {
       const [owner, request] = [user.userInfo?.id, query()]
       return owner && request ? { owner, request } : undefined
@@ -32,6 +33,16 @@ export function useStoryFeed(query: () => MomentsRequest | undefined, { takesNew
       return page && { items: page.moments, next: page.next_cursor }
     },
   })
-  followStoryChanges({ change: list.change, takesNew })
-  return list
+  /** In the stored page too: without network it stands alone. */
+  const change: typeof list.change = (apply) => {
+    list.change(apply)
+    const [owner, request] = [user.userInfo?.id, query()]
+    if (owner && request)
+      changeCachesByPrefix(keyOf(owner, request), (page) => ({
+        ...page,
+        moments: apply(readMomentPage(page).moments),
+      }))
+  }
+  followStoryChanges({ change, takesNew })
+  return { ...list, change }
 }

@@ -64,6 +64,13 @@ export function useUserProfile() {
     if (answer.value) answer.value = { ...answer.value, new_fans_count: 0 }
   }
 
+  /** Shows what the service has just accepted, whether the profile can be loaded again or not. */
+  function change(apply: (profile: UserProfile) => UserProfile): void {
+    if (!answer.value) return
+    answer.value = apply(answer.value)
+    user.setUserInfo(toUserInfo(answer.value))
+  }
+
   bus.on('userFollowChanged', ({ isFollowed }) => {
     if (!answer.value) return
     const { profile } = answer.value
@@ -81,5 +88,6 @@ export function useUserProfile() {
     ensureProfileLoaded,
     clearNewFans,
     reloadProfile: loadAgain,
+    changeProfile: change,
   }
 }

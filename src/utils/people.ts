@@ -9,6 +9,8 @@ import { toastHelper } from './toast'
 declare module '@/kit/bus' {
   interface BusEvents {
     userFollowChanged: { userId: string; isFollowed: boolean }
+    /** The service has agreed: its stories of followed people are others now. */
+    userFollowSaved: void
   }
 }
 
@@ -39,15 +41,16 @@ const followUser = (follow_user_id: string, is_follow: boolean) =>
 
 const runningFollows = new Set<string>()
 
-/** Follows a person, or no longer. All pages hear of it once the service has agreed. */
+/** Follows a person, or no longer. All pages show it at once, and take it back if the service refuses. */
 export async function changeFollow(userId: string, isFollowed: boolean): Promise<void> {
   if (!userId || runningFollows.has(userId)) return
   runningFollows.add(userId)
+  bus.emit('userFollowChanged', { userId, isFollowed })
   const [error] = await followUser(userId, isFollowed)
   runningFollows.delete(userId)
-  if (error) return
-  bus.emit('userFollowChanged', { userId, isFollowed })
-  toastHelper.showToast({ title: isFollowed ? '关注成功' : '已取消关注' })
+  if (error) return bus.emit('userFollowChanged', { userId, isFollowed: !isFollowed })
+  bus.emit('userFollowSaved')
+  toastHelper.showToast({ title: isFollowed ? '关注成功' : '已取消关注', mask: false })
 }
 
 const readRelation = record({

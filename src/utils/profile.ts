@@ -2,6 +2,7 @@ import type * as Wire from '@contract/profile'
 import { SCHOOL_STAGE } from '@contract/profile'
 import { type FieldsOf, flag, listOf, number, record, text } from './answers'
 import { readDisplayProfiles, relationFlags } from './people'
+import { MUNICIPALITIES } from './region/municipalities'
 import { call, type CallOptions } from './request'
 
 const readPlace = record({
@@ -51,9 +52,6 @@ export type UserProfile = ReturnType<typeof readUserProfile>
 export const fetchUserProfile = (body: { user_id?: string }, options: CallOptions) =>
   call('user/profile', body, options, readUserProfile)
 
-/** Their districts are listed like cities: "北京城区", "重庆郊县". */
-const MUNICIPALITIES = ['北京市', '上海市', '天津市', '重庆市']
-
 /** "杭州" for 浙江省杭州市; '' if no place is known. */
 export function formatHometown({ province, city, district }: ProfileLocation): string {
   const place = MUNICIPALITIES.includes(province) ? province : city || district || province
@@ -61,6 +59,7 @@ export function formatHometown({ province, city, district }: ProfileLocation): s
 }
 
 const LEVELS: Record<number, string> = {
+  [SCHOOL_STAGE.UNKNOWN]: '职业技术学校',
   [SCHOOL_STAGE.PRIMARY]: '小学',
   [SCHOOL_STAGE.MIDDLE]: '中学',
   [SCHOOL_STAGE.HIGH]: '中学',

@@ -16,7 +16,6 @@ export interface StoryFeedPatch {
   id: string
   /** The whole story after the change. */
   moment?: Moment
-  targets?: ('all' | 'city')[]
 }
 
 declare module '@/kit/bus' {

@@ -254,6 +254,11 @@ export function usePagedList<Item, Query = void>(
     }
   }
 
+  /** For the moment when the list is seen again. */
+  const renewIfFailed = () => {
+    if (hasReloadFailed) void renew()
+  }
+
   /** Starts with a first page that came with something else, like the first replies of a comment. */
   function start(page: ListPage<Item>): void {
     const position = firstPosition()
@@ -282,7 +287,7 @@ export function usePagedList<Item, Query = void>(
 
   return {
     ...{ items, state, refreshing, replaceCount, keyOf },
-    ...{ loadMore, start, refresh, reset, change },
+    ...{ loadMore, start, refresh, reset, change, renewIfFailed },
     renew: (options?: Renewal) => renew(options),
     prepare: (options?: Renewal) => prepare(options),
   }

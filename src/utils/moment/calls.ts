@@ -1,4 +1,5 @@
 import type { MomentSaveRequest, MomentsRequest } from '@contract/moments'
+import { pause } from '@/kit/pause'
 import { flag, listOf, number, optional, record, text } from '../answers'
 import { call, type CallOptions, type RequestResult } from '../request'
 import { type Moment, readHomePage, readMoment, readMomentPage, readTags } from './records'
@@ -62,6 +63,9 @@ export const recognizeImageText = (image_url: string) =>
 export const sortMomentTags = (tag_ids: string[]) =>
   call('moment/tags/sort', { tag_ids }, { isShowToast: false })
 
+/** The connection often comes back after some seconds. */
+const RETRY_DELAYS = [0, 2000, 4000]
+
 /**
  * After an error, asks whether the change was saved: only the answer may be lost. `isChanged` gets undefined if the
  * moment was deleted.
@@ -72,6 +76,11 @@ export async function isChangeSaved(
   isChanged: (moment?: Moment) => boolean,
 ): Promise<boolean> {
   if (!error) return true
-  const [refusal, moment] = await requestMomentDetail(id, { isShowToast: false })
-  return moment ? isChanged(moment) : refusal?.code === 404 && isChanged()
+  for (const delay of RETRY_DELAYS) {
+    await pause(delay)
+    const [refusal, moment] = await requestMomentDetail(id, { isShowToast: false })
+    if (moment) return isChanged(moment)
+    if (refusal?.code === 404) return isChanged()
+  }
+  return false
 }

@@ -1,5 +1,6 @@
 import { bus } from '@/kit/bus'
 import { optimisticUpdate } from '@/utils/optimistic-update'
+import { removeStoryDetailCache } from '../storyFeedMoment'
 import { collectMoment, likeMoment } from './calls'
 import type { Moment } from './records'
 
@@ -10,6 +11,13 @@ declare module '@/kit/bus' {
     /** The service has taken a like or a collection, or its end. */
     storyReactionSaved: { id: string; values: Partial<Moment> }
   }
+}
+
+/** Takes a story out of everything that shows it: its author has deleted it, or keeps it to himself now. */
+export function announceGone(id: string): void {
+  removeStoryDetailCache(id)
+  bus.emit('momentDeleted', { id })
+  bus.emit('storyFeedMomentPatched', { action: 'delete', id })
 }
 
 /** Likes or unlikes a story. Everything that shows it follows at once, and goes back if the service refuses. */
@@ -39,6 +47,7 @@ async function react(
     (isOn) => announce(isOn ? after : before),
     async () => {
       const [error, values] = await ask()
+      if (error?.code === 404) announceGone(id)
       return error ? false : (values ?? {})
     },
   )

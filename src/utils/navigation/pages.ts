@@ -24,7 +24,7 @@ export interface PageQueries {
   'pages/user/emergency/edit': never
   'pages/user/personal-home/index': 'user_id'
   'pages/user/profile/index': never
-  'pages/user/profile/education-edit': 'id'
+  'pages/user/profile/education-edit': 'school'
   'pages/user/profile/school-search': 'schoolType'
   'pages/user/region-picker/index': 'currentRegion' | 'title' | 'placeholder' | 'eventName' | 'submitMode'
   'pages/user/relations/index': 'type'

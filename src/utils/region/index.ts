@@ -1,6 +1,7 @@
 import type { MapDistrictsAnswer } from '@contract/places'
 import { text } from '../answers'
 import { askMap } from './map-service'
+import { MUNICIPALITIES } from './municipalities'
 
 export interface Region {
   /** '' for a region that is known by its name only. */
@@ -23,7 +24,6 @@ export async function fetchDistricts({ code, name }: Region): Promise<Region[] |
   return districts.length ? districts : (await import('./taiwan')).districtsOfTaiwan(code)
 }
 
-const MUNICIPALITIES = ['北京市', '上海市', '天津市', '重庆市']
 const PARTS = /^(.+?(?:省|自治区|特别行政区|行政区|市))(.+?(?:县|市|区|盟|自治州))(.+)$/
 
 /** The names in a stored region: "广东省-深圳市-南山区", or without the dashes. */

@@ -4,6 +4,7 @@ import {
   deleteMomentComment,
   fetchMomentComments,
   fetchReplies,
+  fetchWholeThread,
   likeMomentComment,
   type MomentComment,
   type MomentReply,
@@ -57,6 +58,12 @@ export function useComments(momentId: () => string, onCountChange: (difference: 
     })
   }
 
+  /** Shows a thread to its end, where a new reply stands. */
+  async function showThread(id: string): Promise<void> {
+    const replies = await fetchWholeThread(momentId(), id)
+    if (replies) changeReplies(id, () => ({ comments: replies, next_cursor: '' }))
+  }
+
   async function toggleLike({ id, is_like, like_count }: MomentReply): Promise<void> {
     const liked = { is_like: !is_like, like_count: like_count + (is_like ? -1 : 1) }
     const isDone = await optimisticUpdate(
@@ -85,5 +92,5 @@ export function useComments(momentId: () => string, onCountChange: (difference: 
     onCountChange(-1)
   }
 
-  return { list, loadReplies, toggleLike, remove }
+  return { list, loadReplies, showThread, toggleLike, remove }
 }

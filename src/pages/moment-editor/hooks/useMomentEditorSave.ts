@@ -108,12 +108,12 @@ export function useMomentEditorSave(
   async function tellFeeds(id: string): Promise<void> {
     const wasEdited = editedId.value !== ''
     if (!isPublic.value) {
-      if (wasEdited) bus.emit('storyFeedMomentPatched', { action: 'delete', id, targets: ['all', 'city'] })
+      if (wasEdited) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
       return
     }
     const [, moment] = await requestMomentDetail(id, { isShowToast: false })
     const action = wasEdited ? 'update' : 'create'
-    if (moment) bus.emit('storyFeedMomentPatched', { action, id, moment, targets: ['all'] })
+    if (moment) bus.emit('storyFeedMomentPatched', { action, id, moment })
   }
 
   return { isSaving, onSave }

@@ -40,7 +40,11 @@ export function usePersonProfile() {
   }
 
   bus.on('userFollowChanged', ({ userId, isFollowed }) => {
-    if (!profile.value || userId !== id.value) return
+    known.delete(userId)
+    if (userId !== id.value) return
+    // Its answer doesn't know of the change.
+    if (latestLoad) latestLoad++
+    if (!profile.value || profile.value.is_follow === isFollowed) return
     const { is_fan, profile: details } = profile.value
     const fan_count = Math.max(0, details.fan_count + (isFollowed ? 1 : -1))
     profile.value = {

@@ -134,10 +134,19 @@ export function useMomentList() {
 
   const remove = (id: string) => change((moments) => moments.filter((moment) => moment.id !== id))
 
+  /** Whether the loaded rows would hold it. */
+  function belongsHere({ tags, moment_time }: Moment): boolean {
+    const hasTag =
+      isFirstTag() ||
+      (tagId.value === PSEUDO_TAG.UNTAGGED ? !tags.length : tags.some(({ id }) => id === tagId.value))
+    const oldest = list.items.value.at(-1)
+    return hasTag && (list.state.value === 'ended' || !oldest || moment_time >= oldest.moment_time)
+  }
+
   /** Adds or replaces a moment that was changed on another page. */
   function put(moment: Moment): void {
     const isListed = list.items.value.some(({ id }) => id === moment.id)
-    if (!isListed) list.change((moments) => [moment, ...moments])
+    if (!isListed && belongsHere(moment)) list.change((moments) => [moment, ...moments].sort(newestFirst))
     replace(moment.id, () => moment)
   }
 

@@ -17,6 +17,11 @@ export function useStoryCity() {
     city.value = shortCityName(name)
     storage.set(KEY, city.value)
   }
+  // The next user must not learn where the last one lives.
+  bus.on('user:session-ended', () => {
+    city.value = ''
+    storage.remove(KEY)
+  })
   bus.on('story-city-selected', (selected) => choose(selected.city))
 
   async function ensureCity(): Promise<void> {
@@ -27,7 +32,7 @@ export function useStoryCity() {
     if (!('message' in found)) void reportLocation(found)
     // The user may have chosen one meanwhile.
     if (city.value) return
-    if ('message' in found) toastHelper.showToast({ title: found.message })
+    if ('message' in found) toastHelper.showToast({ title: `${found.message}，已为您切换到${DEFAULT_CITY}` })
     choose('message' in found ? DEFAULT_CITY : found.city)
   }
 
