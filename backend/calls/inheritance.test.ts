@@ -140,3 +140,17 @@ it('adds each heir once, three at most, and hands over to each his own code', as
     name: '用户0005',
   })
 })
+
+it('opens what an owner has left to nobody but the heir, and ends that with another number', async () => {
+  const { state } = services.backend
+  const app = await heir()
+  const [grant] = state.grants.values().slice(-1)
+  const { owner, heir: id } = grant!
+  const stranger = await services.signedIn('13800000002')
+  expect(await stranger.call('account/inherit/auth/token', { id: owner })).toMatchObject({ code: 404 })
+
+  const ownerApp = await services.signedIn(state.accounts.get(owner)!.phone)
+  const heirs = [{ id, username: '周岩', phone: '13800000002' }]
+  await ownerApp.ask('account/inherit/heir/save', { heirs })
+  expect(await app.call('moments', {})).toMatchObject({ reason: REASON.INHERIT_TOKEN_INVALID })
+})

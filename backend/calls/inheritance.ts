@@ -121,7 +121,13 @@ export const inheritance: Handlers<InheritanceCalls> = {
     })
     const ids = new Set([...known, ...saved].map(({ id }) => id))
     if (ids.size > Math.max(known.length, MOST_HEIRS)) refuse(`最多设置${MOST_HEIRS}位继承人`)
-    for (const heir of saved) state.heirs.add(heir)
+    for (const heir of saved) {
+      const before = known.find(({ id }) => id === heir.id)
+      const isOther = before && (before.phone !== heir.phone || before.email !== heir.email)
+      // Another person: the one before keeps neither code nor access.
+      if (isOther) removeWithAll(state, heir.id)
+      state.heirs.add(isOther ? { ...heir, avatar: '' } : heir)
+    }
   }),
 
   'account/inherit/delete': call({ ids: list(id) }, ({ ids }, caller) => {
@@ -153,7 +159,8 @@ export const inheritance: Handlers<InheritanceCalls> = {
       const { state, user } = caller
       const found = handOverBy(caller, token)
       const isByPhone = type === ACCOUNT_TYPE.PHONE
-      const isNamed = ({ phone, email }: StoredHeir) => account === (isByPhone ? phone : email)
+      const isNamed = ({ phone, email }: StoredHeir) =>
+        account.toLowerCase() === (isByPhone ? phone : email.toLowerCase())
       const heir = (account && heirsOf(state, found.owner).find(isNamed)) || refuse('验证信息与继承人不符')
       takeCode(
         caller,

@@ -5,7 +5,8 @@ import { bus } from '@/kit/bus'
 import { pageList, parseAddress, switchTab } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
-import { guardedNavigateTo, navigateBackWithFallback, type PageUrl } from '@/utils/navigation'
+import { guardedNavigateTo, type PageUrl } from '@/utils/navigation'
+import { leaveHeritage } from '@/utils/navigation/heritage'
 import { retryUntilAccepted } from '@/utils/navigation/retry-until-accepted'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 
@@ -36,13 +37,6 @@ function isOnTop(url: PageUrl): boolean {
 }
 const isAuthPageOnTop = () => pageList().at(-1)?.route === 'pages/auth/index'
 
-/** While an heir's pages are open the new page would show the owner's data. Returns true if they had to close. */
-function leaveHeritage(): boolean {
-  const pages = pageList()
-  const first = pages.findIndex(({ route }) => route === 'pages/inherit-home/index')
-  return first >= 0 && navigateBackWithFallback({ delta: pages.length - first, scope: 'app' })
-}
-
 /** Opens pages from push messages, but only while the app is unlocked. */
 export function usePushMessages(isLocked: Ref<boolean>) {
   const user = useUserStore()
@@ -72,7 +66,8 @@ export function usePushMessages(isLocked: Ref<boolean>) {
     // If there is no such page, the page stack rejects the address.
     const url = `/${route}` as PageUrl
     stopOpening()
-    // Wait until the app is unlocked and the lock's page has closed, or that page would stay below.
+    // Wait until the app is unlocked and the lock's page has closed, or that page would stay below. Above an heir's pages
+    // the new one would show the owner's data.
     const open = (page: Parameters<typeof guardedNavigateTo>[0]) =>
       !isLocked.value && !isAuthPageOnTop() && !leaveHeritage() && guardedNavigateTo(page)
     stopOpening = retryUntilAccepted(open, { url, scope: 'app' }, () => !isOnTop(url))

@@ -3,6 +3,9 @@ import { EMAIL_CODE_TYPE } from '@contract/session'
 import { type FieldsOf, flag, listOf, optional, record, text } from './answers'
 import { call, type CallOptions } from './request'
 
+/** For calls of the user's own life that may be made while he reads what somebody has left to him. */
+export const OWN_LIFE = { header: { 'Inherit-Token': '' } }
+
 const readShareable = record({ id: text, name: text, is_inherit: flag })
 /** A tag, a folder or a category that heirs can get. */
 export type InheritRangeItem = ReturnType<typeof readShareable>
@@ -16,6 +19,9 @@ const readHeir = record({
   categories: listOf(readShareable),
 } satisfies FieldsOf<Wire.Heir>)
 export type Heir = ReturnType<typeof readHeir>
+/** Phones write the first letter large. */
+export const cleanEmail = (email: string): string => email.trim().toLowerCase()
+
 export const newHeir = (): Heir => readHeir()
 
 export const fetchHeirs = (options: CallOptions) =>
@@ -25,7 +31,7 @@ export const fetchHeirs = (options: CallOptions) =>
 export const saveHeirs = (heirs: Heir[]) =>
   call('account/inherit/heir/save', { heirs }, { isShowToast: true })
 
-export const deleteHeirs = (ids: string[]) => call('account/inherit/delete', { ids }, { isShowToast: true })
+export const deleteHeir = (id: string) => call('account/inherit/delete', { ids: [id] }, { isShowToast: true })
 
 /** What all heirs get, by ids. */
 export const updateInheritRange = (range: {

@@ -3,6 +3,7 @@ import { EnvConfig } from '@/config/env'
 import { globalData } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { storage } from '@/kit/storage'
+import { endHeritage } from './navigation/heritage'
 import {
   type AnswerBody,
   refreshTokenAcrossEngines,
@@ -73,6 +74,7 @@ export function setupRequest({ user, encryption, vault, mockAdapter }: Stores): 
     const { code, reason } = answer ?? {}
     if (!wasSealed || code !== 403) return undefined
     if (reason === REASON.REAL_NAME) return askForRealName
+    if (reason === REASON.INHERIT_TOKEN_INVALID) return endHeritage
     if (reason !== REASON.SAFE_BOX_TOKEN_INVALID) return undefined
     // The user may have opened the vault again meanwhile.
     return () => {
@@ -87,7 +89,6 @@ export function setupRequest({ user, encryption, vault, mockAdapter }: Stores): 
       ...deviceHeaders(system),
       OAID: getCachedOaid(),
       'Safe-Box-Token': vaultToken(),
-      'Inherit-Token': user.inheritToken,
     }
   }
 
@@ -102,6 +103,7 @@ export function setupRequest({ user, encryption, vault, mockAdapter }: Stores): 
     getToken: () => user.token && `Bearer ${user.token}`,
     getSession: user.getSession,
     getHeaders,
+    getInheritToken: () => user.inheritToken,
     onUnauthorized: () => handleTokenInvalid(user),
     refreshToken: user.silentRefresh,
     showLoading: () => toastHelper.showLoading(),

@@ -131,11 +131,12 @@ function removeExpired(): void {
 const SIZES_KEY = 'varnel:media_sizes'
 const MAX_SIZES = 300
 const mediaSizes = new Map(storage.get(SIZES_KEY) || [])
-bus.on('user:session-ended', () => {
+/** The addresses lead to pictures that others have kept to themselves. */
+export function forgetMediaSizes(): void {
   mediaSizes.clear()
   storage.remove(SIZES_KEY)
-})
-
+}
+bus.on('user:session-ended', forgetMediaSizes)
 /** Remembers image sizes, so that space is reserved before loading. In pixels. */
 export function setCachedMediaSize(address: string, width: number, height: number): void {
   const key = originalAddress(address)

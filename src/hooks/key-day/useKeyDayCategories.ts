@@ -1,6 +1,7 @@
 import { KEY_DAY_CATEGORY_TYPE } from '@contract/key-days'
 import { computed, ref } from 'vue'
 import { useUserStore } from '@/store/modules/user'
+import { OWN_LIFE } from '@/utils/inheritance'
 import { readKeyDayCategoriesCache, writeKeyDayCategoriesCache } from '@/utils/key-day/cache'
 import { fetchKeyDayCategories } from '@/utils/key-day/calls'
 import type { KeyDayCategory } from '@/utils/key-day/records'
@@ -16,17 +17,18 @@ export function useKeyDayCategories({ isInherit = false } = {}) {
   )
   /** Without those that every user has. */
   const ownCategories = computed(() => categories.value.filter(({ type }) => !BUILT_IN.includes(type)))
+  const state = ref<'loading' | 'failed' | 'ended'>('loading')
   let latest = 0
-
   /** A failure leaves the categories as they are. Only the latest request changes them. */
   async function fetchCategories(): Promise<void> {
     const owner = userId()
     const request = ++latest
-    const [, fetched] = await fetchKeyDayCategories({ isShowToast: false })
+    const [, fetched] = await fetchKeyDayCategories({ isShowToast: false, ...(isInherit ? {} : OWN_LIFE) })
+    if (request === latest) state.value = fetched ? 'ended' : 'failed'
     if (!fetched || request !== latest || owner !== userId()) return
     categories.value = fetched
     if (!isInherit) writeKeyDayCategoriesCache(owner, fetched)
   }
 
-  return { categories, ownCategories, fetchCategories }
+  return { categories, ownCategories, state, fetchCategories }
 }

@@ -1,6 +1,7 @@
 import type { MomentSaveRequest, MomentsRequest } from '@contract/moments'
 import { pause } from '@/kit/pause'
 import { flag, listOf, number, optional, record, text } from '../answers'
+import { OWN_LIFE } from '../inheritance'
 import { call, type CallOptions, type RequestResult } from '../request'
 import { type Moment, readHomePage, readMoment, readMomentPage, readTags } from './records'
 
@@ -78,7 +79,7 @@ export async function isChangeSaved(
   if (!error) return true
   for (const delay of RETRY_DELAYS) {
     await pause(delay)
-    const [refusal, moment] = await requestMomentDetail(id, { isShowToast: false })
+    const [refusal, moment] = await requestMomentDetail(id, { isShowToast: false, ...OWN_LIFE })
     if (moment) return isChanged(moment)
     if (refusal?.code === 404) return isChanged()
   }

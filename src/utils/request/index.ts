@@ -12,8 +12,11 @@ type BackendUrl<P extends Path> = `${typeof API_PREFIX}${P}`
 export type CallOptions = Omit<RequestOptions, 'url' | 'data'> & { isShowToast: boolean }
 
 let count = 0
-const createOrigin = () => ({ session: requireConfig().getSession(), order: ++count })
-
+/** What a call keeps, also when it is repeated later: whose session, and whose data it asks for. */
+function createOrigin() {
+  const { getSession, getInheritToken } = requireConfig()
+  return { session: getSession(), inheritToken: getInheritToken?.() ?? '', order: ++count }
+}
 /**
  * Calls the backend, typed by its path:
  * `const [error, data] = await call('moment/delete', { id }, { isShowToast: true })`.

@@ -61,6 +61,8 @@ export interface RequestConfig {
   /** Changes whenever a session ends. */
   getSession: () => number
   getHeaders?: () => Record<string, string>
+  /** While an heir reads what somebody has left to him. */
+  getInheritToken?: () => string
   onUnauthorized: () => void
   /** Returns true if the session has a new token. Never throws. Calls made while a refresh is running share it. */
   refreshToken?: () => Promise<boolean>

@@ -20,6 +20,7 @@ export interface CallContext {
 
 /** The session in which a call was made, and its number among all calls. */
 interface Origin {
+  inheritToken: string
   session: number
   order: number
 }

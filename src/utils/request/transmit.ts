@@ -5,13 +5,14 @@ import type { CallContext } from './send'
 const TIMEOUT = 10_000
 const UPLOAD_TIMEOUT = 30_000
 
-export function transmit({ options, config, token }: CallContext): http.HttpTask {
+export function transmit({ options, config, token, origin }: CallContext): http.HttpTask {
   const { method = 'POST', files, formData } = options
   const header = {
     ...(!files && { 'Content-Type': 'application/json' }),
     os: 'wx_miniapp',
     timestamp: String(Date.now()),
     ...config.getHeaders?.(),
+    'Inherit-Token': origin.inheritToken,
     ...options.header,
     ...(token && { Authorization: token }),
   }

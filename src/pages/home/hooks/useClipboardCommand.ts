@@ -39,8 +39,9 @@ export function useClipboardCommand() {
     const { confirm } = canAsk() ? await askConsent() : { confirm: false }
     // The lock closes the question: that is no answer.
     if (!confirm && !canAsk()) return void (isDue = true)
+    // Without an answer the code stays, and is offered again.
+    if (confirm && !(await lookUp(code))) return void (isDue = true)
     await clipboard.write('').catch(ignore)
-    if (confirm) await lookUp(code)
   }
 
   const askConsent = () =>
@@ -51,10 +52,15 @@ export function useClipboardCommand() {
       cancelText: '暂不',
     })
 
-  async function lookUp(code: string): Promise<void> {
+  /** Returns whether the service has answered. */
+  async function lookUp(code: string): Promise<boolean> {
     const [error, owner] = (await waitFor('加载中...', checkInheritCode(code))) ?? []
     if (owner) command.value = { code, ...owner }
-    else if (error) toastHelper.showToast({ title: error.message || '口令已失效或不正确' })
+    if (!error) return true
+    const isAnswered = error.code !== 0
+    const refusal = error.message || '口令已失效或不正确'
+    toastHelper.showToast({ title: isAnswered ? refusal : '网络开小差了' })
+    return isAnswered
   }
 
   /** The code is forgotten only when its page has opened. */

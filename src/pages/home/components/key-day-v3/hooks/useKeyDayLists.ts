@@ -5,6 +5,7 @@ import { usePagedList } from '@/hooks/list/usePagedList'
 import { useTabLifecycle } from '@/hooks/useTabLifecycle'
 import { onHide, onShow } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
+import { OWN_LIFE } from '@/utils/inheritance'
 import { readKeyDayListCache, writeKeyDayListCache } from '@/utils/key-day/cache'
 import {
   fetchKeyDayPage,
@@ -31,6 +32,8 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   const user = useUserStore()
   const userId = () => String(user.userInfo?.id ?? '')
 
+  /** The tab may load while its user reads what somebody has left to him. */
+  const life = isInherit ? {} : OWN_LIFE
   const list = usePagedList<KeyDay, KeyDayListQuery>({
     fullPage: KEY_DAY_PAGE_SIZE,
     query: () => (chosen.value ? { categoryId: chosen.value, isPrivate: isPrivate.value } : undefined),
@@ -40,7 +43,7 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
     },
     async fetch({ cursor, query, signal }) {
       const owner = userId()
-      const [, page] = await fetchKeyDayPage(query, cursor, { signal, isShowToast: false })
+      const [, page] = await fetchKeyDayPage(query, cursor, { signal, isShowToast: false, ...life })
       if (page && !cursor && !isInherit && owner === userId()) writeKeyDayListCache(owner, query, page)
       return page && { items: page.keyDays, next: page.nextCursor }
     },
@@ -50,7 +53,7 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   const unconfirmed = usePagedList<KeyDay, boolean>({
     query: () => (isInherit ? undefined : isPrivate.value),
     async fetch({ query, signal }) {
-      const [, answer] = await fetchKeyDaysWithoutConfirm(query, { signal, isShowToast: false })
+      const [, answer] = await fetchKeyDaysWithoutConfirm(query, { signal, isShowToast: false, ...life })
       return answer && { items: answer.keyDays }
     },
   })

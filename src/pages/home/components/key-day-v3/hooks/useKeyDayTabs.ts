@@ -16,7 +16,7 @@ const INHERITED_ALL = '0'
  * whichever was chosen last.
  */
 export function useKeyDayTabs(isInherit: boolean) {
-  const { categories, ownCategories, fetchCategories } = useKeyDayCategories({ isInherit })
+  const { categories, ownCategories, state, fetchCategories } = useKeyDayCategories({ isInherit })
   const stored = isInherit ? '' : storage.get(LAST_TAB_KEY)
   /** Of a former user, or deleted since, a category may be unknown. */
   const isKnown = timeDirectionOf(stored) || ownCategories.value.some(({ id }) => id === stored)
@@ -47,5 +47,5 @@ export function useKeyDayTabs(isInherit: boolean) {
     if (!isKnown && tabs.value[0]) choose(tabs.value[0].id)
   })
 
-  return { ownCategories, fetchCategories, tabs, chosen, chosenTab, choose }
+  return { ownCategories, state, fetchCategories, tabs, chosen, chosenTab, choose }
 }

@@ -20,7 +20,7 @@ export function useVault(keyword: () => string) {
   const folders = shallowRef<SafeBoxFolder[]>([])
   const folderId = ref('')
   const folder = computed(() => folders.value.find(({ id }) => id === folderId.value))
-  const hasFailed = ref(false)
+  const state = ref<'loading' | 'failed' | 'ended'>('loading')
   let latestLoad = 0
 
   const list = usePagedList<SafeBoxFile, { folder_id: string; keyword?: string }>({
@@ -42,7 +42,7 @@ export function useVault(keyword: () => string) {
     const load = ++latestLoad
     const [, fresh] = await fetchFolders({ isShowToast: false })
     if (load !== latestLoad) return
-    hasFailed.value = !fresh
+    state.value = fresh ? 'ended' : 'failed'
     if (!fresh) return
     folders.value = fresh
     if (!folder.value) folderId.value = fresh[0]?.id ?? ''
@@ -65,5 +65,5 @@ export function useVault(keyword: () => string) {
     else void refresh()
   })
 
-  return { gate, list, folders, folderId, folder, hasFailed, refresh }
+  return { gate, list, folders, folderId, folder, state, refresh }
 }
