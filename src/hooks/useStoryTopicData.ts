@@ -61,13 +61,15 @@ const createLists = () => ({
   followedTopicList: shallowRef<Topic[]>([]),
   /** Ids of the first twenty followed topics. */
   followedTopicIds: shallowRef<string[]>([]),
+  /** What the user has followed or not since the topics were loaded, by topic. */
+  followChanges: shallowRef<Record<string, boolean>>({}),
   allTopics: useAllTopics(),
 })
 
 /** Topics of stories, and which of them the user follows. */
 export function useStoryTopicData() {
   const lists = pageState('story-topics', createLists)
-  const { hotTopicList, followedTopicList, followedTopicIds, allTopics } = lists
+  const { hotTopicList, followedTopicList, followedTopicIds, followChanges, allTopics } = lists
   const topicMoments = useTopicMoments()
 
   async function fetchHotTopics(): Promise<void> {
@@ -89,7 +91,12 @@ export function useStoryTopicData() {
     return allTopics.items.value.filter(({ name, desc }) => !wanted || isMatch(name) || isMatch(desc))
   }
 
+  /** `is_follow` is what the service has said of the topic: only the first followed ones are known here. */
+  const isFollowed = (topicId: string, is_follow = false): boolean =>
+    followChanges.value[topicId] ?? (is_follow || followedTopicIds.value.includes(topicId))
+
   function showFollowed(topicId: string, is_follow: boolean): void {
+    followChanges.value = { ...followChanges.value, [topicId]: is_follow }
     const others = followedTopicIds.value.filter((id) => id !== topicId)
     followedTopicIds.value = is_follow ? [...others, topicId] : others
     const marked = (topics: Topic[]) =>
@@ -99,15 +106,26 @@ export function useStoryTopicData() {
     topicMoments.change((moments) => moments.map((moment) => ({ ...moment, topics: marked(moment.topics) })))
   }
 
-  async function toggleFollow(topicId: string): Promise<void> {
+  // On another page.
+  bus.on('topicFollowChanged', ({ topicId, isFollowed: is_follow }) => showFollowed(topicId, is_follow))
+
+  async function send(topicId: string, is_follow: boolean): Promise<boolean> {
+    const [error] = await followTopic(topicId, is_follow)
+    if (error?.code !== 0) return !error
+    // Only the answer may be lost.
+    const [, data] = await fetchTopics({ biz: TOPIC_BIZ.FOLLOW, limit: '20' }, { isShowToast: false })
+    return data !== undefined && data.topics.some(({ id }) => id === topicId) === is_follow
+  }
+
+  async function toggleFollow(topicId: string, was_follow?: boolean): Promise<void> {
     if (!topicId) return
-    const isFollowed = !followedTopicIds.value.includes(topicId)
+    const is_follow = !isFollowed(topicId, was_follow)
     const isDone = await optimisticUpdate(
       `topic ${topicId}`,
-      (isOn) => showFollowed(topicId, isOn === isFollowed),
-      async () => !(await followTopic(topicId, isFollowed))[0],
+      (isOn) => showFollowed(topicId, isOn === is_follow),
+      () => send(topicId, is_follow),
     )
-    if (isDone) bus.emit('topicFollowChanged', { topicId, isFollowed })
+    if (isDone) bus.emit('topicFollowChanged', { topicId, isFollowed: is_follow })
     else if (isDone === false) toastHelper.showToast({ title: '操作失败' })
   }
 
@@ -124,6 +142,7 @@ export function useStoryTopicData() {
     fetchHotTopics,
     fetchFollowedTopics,
     filterTopics,
+    isFollowed,
     toggleFollow,
     clearTopicHasNew,
   }

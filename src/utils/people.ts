@@ -21,6 +21,11 @@ export const relationFlags = {
   is_mutual: flag,
 } satisfies FieldsOf<RelationFlags>
 
+/** A person after the user has followed him, or not any more. */
+export const withFollow = <Person extends { is_fan: boolean }>(person: Person, isFollowed: boolean) => ({
+  ...{ ...person, is_follow: isFollowed, is_mutual: isFollowed && person.is_fan },
+})
+
 const readDisplayProfile = record({
   display_type: number,
   display_text: text,

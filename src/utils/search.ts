@@ -19,8 +19,8 @@ export const clearSearchKeywords = (biz: Wire.SearchKeywordBiz) =>
   call('search/keywords/clear', { biz }, { isShowToast: true })
 
 /** The user's own moments and key days with a word. */
-export const searchSiteKeyword = (keyword: string) =>
-  call('search/site/keyword', { keyword }, { isShowToast: true }, ({ private_moments, key_days }) => ({
+export const searchSiteKeyword = (keyword: string, options: CallOptions) =>
+  call('search/site/keyword', { keyword }, options, ({ private_moments, key_days }) => ({
     moments: listOf(readMoment)(private_moments),
     keyDays: listOf(readKeyDay)(key_days),
   }))
@@ -32,11 +32,11 @@ export const searchStoriesByKeyword = (keyword: string, options: CallOptions) =>
     ...listOf(readMoment)(community_moments),
   ])
 
-export const searchSiteMoments = (filter: Wire.SiteFilter) =>
-  call('search/site/moments', filter, { isShowToast: true }, ({ moments }) => listOf(readMoment)(moments))
+export const searchSiteMoments = (filter: Wire.SiteFilter, options: CallOptions) =>
+  call('search/site/moments', filter, options, ({ moments }) => listOf(readMoment)(moments))
 
 const readFoundPerson = record({
-  ...{ id: text, username: text, avatar: text, desc: text, ip_location: text },
+  ...{ id: text, username: text, avatar: text, desc: text, ip_location: text, gender: text },
   display_profiles: readDisplayProfiles,
   ...relationFlags,
 })

@@ -43,7 +43,7 @@ export const readShareStoryData = (): ShareStoryData => storage.get(KEY) || { co
 
 /** Opens the poster page with one of the user's moments. */
 export const shareOwnMoment = (moment: Moment): void =>
-  openPoster(moment, { date: formatMomentDateTime(moment.created_at) })
+  openPoster(moment, { date: formatMomentDateTime(moment.moment_time || moment.created_at) })
 
 /** Opens the poster page with a story, which names its author. */
 export const shareStory = (story: Moment): void =>

@@ -6,6 +6,7 @@ import { bus } from '@/kit/bus'
 import { fetchMoments } from '@/utils/moment/calls'
 import type { Moment } from '@/utils/moment/records'
 import { followStoryChanges } from '@/utils/moment/story-changes'
+import { withFollow } from '@/utils/people'
 import { type FoundPerson, searchCommunity } from '@/utils/search'
 import { fetchTopics, type Topic } from '@/utils/topic'
 
@@ -67,11 +68,7 @@ export function useCommunitySearch(onFound: () => void) {
   for (const list of [all, story]) followStoryChanges({ change: list.change })
   bus.on('userFollowChanged', ({ userId, isFollowed }) => {
     const follow = (people: FoundPerson[]) =>
-      people.map((person) =>
-        person.id === userId
-          ? { ...person, is_follow: isFollowed, is_mutual: isFollowed && person.is_fan }
-          : person,
-      )
+      people.map((person) => (person.id === userId ? withFollow(person, isFollowed) : person))
     firstPeople.value = follow(firstPeople.value)
     user.change(follow)
   })
@@ -80,12 +77,19 @@ export function useCommunitySearch(onFound: () => void) {
   watch(wanted, () => {
     firstPeople.value = []
     firstTopics.value = []
+    filter.value = ANY_PERSON
     for (const list of Object.values(lists)) list.reset()
   })
+  /** A tab begins anew. */
+  function begin(tab: keyof typeof lists): void {
+    filter.value = ANY_PERSON
+    void lists[tab].renew()
+  }
+
   watch(filter, () => {
     user.reset()
     void user.loadMore()
   })
 
-  return { wanted, filter, firstPeople, firstTopics, ...lists }
+  return { wanted, filter, firstPeople, firstTopics, begin, ...lists }
 }

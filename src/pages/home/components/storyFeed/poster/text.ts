@@ -27,6 +27,9 @@ export const htmlToPosterText = (html: string): string =>
 export const posterText = ({ value, isPlain }: ShareBlock & { type: 'text' }): string =>
   isPlain ? tidy(value) : htmlToPosterText(value)
 
+/** An emoji may be made of several code points. */
+const characters = new Intl.Segmenter('zh')
+
 type Measure = Pick<CanvasRenderingContext2D, 'measureText'>
 
 /**
@@ -37,7 +40,7 @@ export function wrapPosterText(context: Measure, text: string, maxWidth: number)
   const paragraphs = text.split(/\n{2,}/).map((paragraph) => paragraph.replace(/\s+/g, ' ').trim())
   return paragraphs.filter(Boolean).flatMap((paragraph) => {
     const lines = ['']
-    for (const character of paragraph) {
+    for (const { segment: character } of characters.segment(paragraph)) {
       const line = lines.at(-1)!
       if (line && context.measureText(line + character).width > maxWidth) lines.push(character)
       else lines[lines.length - 1] = line + character
