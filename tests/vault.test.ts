@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
-import { BIOMETRICS_PASS, onPage, signIn, startWorld } from './world'
+import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
 
 const OWNER = '13800000001'
 const PASSWORD = '135790'
@@ -85,6 +85,21 @@ test('without a proof nothing of the vault can be read, and nothing typed is los
   await openVault(phone)
   await vault(phone).getByText('家里的无线网').click()
   await detail(phone).getByText('chidian-haode-77').waitFor()
+  await detail(phone).getByLabel('返回').click()
+  await detail(phone).waitFor({ state: 'detached' })
+
+  // Whoever leaves the app from a photo finds the vault closed, however soon he leaves.
+  await vault(phone).getByText('工资卡').click()
+  await detail(phone).locator('.tile').first().click()
+  await phone.locator('.van-image-preview__image').first().waitFor()
+  await control(phone, 'raise', 'hideApp')
+  await control(phone, 'raise', 'showApp')
+  await phone.getByLabel('六位数字密码').last().waitFor()
+  await phone.locator('.van-image-preview__image').first().waitFor({ state: 'hidden' })
+  await typePassword(phone, PASSWORD)
+  await detail(phone).getByLabel('返回').click()
+  await detail(phone).waitFor({ state: 'detached' })
+  await vault(phone).getByText('家里的无线网').click()
   await detail(phone).getByLabel('编辑').click()
   await editor(phone).getByPlaceholder('标题').fill('新的无线网')
 

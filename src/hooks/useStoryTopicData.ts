@@ -82,6 +82,7 @@ export function useStoryTopicData() {
     if (!data) return
     followedTopicList.value = data.topics
     followedTopicIds.value = data.topics.map(({ id }) => id)
+    followChanges.value = {}
   }
 
   /** Searches only the loaded topics. */

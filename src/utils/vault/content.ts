@@ -1,3 +1,4 @@
+import type { SelectedLocation } from '@contract/places'
 import { SAFE_BOX_FILE_TEMPLATE_TYPE as TYPE, type SafeBoxTemplateField } from '@contract/vault'
 
 /**
@@ -127,6 +128,14 @@ export function unknownTemplateFields(
     return legacy.flatMap(({ name, key, value }) => (value && !(name in labels) ? { key, value } : []))
   }
   return content.trim() ? [{ key: TEXT_LABEL, value: content }] : []
+}
+
+/** Fills in an address from a place on the map. */
+export function addressOfPlace(place: SelectedLocation): TemplateForm {
+  const { province, city, district, street, name, address } = place
+  if (place.hide_location) return {}
+  const region = [province, city, district].filter((part, index, parts) => part !== parts[index - 1])
+  return { region: region.join(''), detailAddress: [street, name, address].join('') }
 }
 
 /** "广东省-深圳市-南山区" is stored without the dashes. */

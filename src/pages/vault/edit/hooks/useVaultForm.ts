@@ -76,6 +76,7 @@ export function useVaultForm() {
       loadState.value = 'ready'
     } else if (error?.code === NOT_FOUND) {
       loadState.value = 'gone'
+      bus.emit('vault-refresh', { action: 'delete', targetId: id.value })
       void drafts.removeDrafts(drafts.draftsOf(id.value).map(({ taskId }) => taskId))
     } else if (gate.isOpen.value) loadState.value = 'failed'
   }

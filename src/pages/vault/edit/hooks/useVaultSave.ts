@@ -27,6 +27,8 @@ export function useVaultSave({
   const drafts = useSafeBoxAttachmentDraftStore()
   const { waitFor, leave } = useThisPage()
   const isSaving = ref(false)
+  /** An item that was deleted on another phone and is saved as a new one. */
+  let formerId: string | undefined
   /** The first save of a new item, if its answer was lost: the item may exist. */
   let unanswered: { title: string; content: string; at: number } | undefined
 
@@ -54,6 +56,7 @@ export function useVaultSave({
     if (error?.code !== NOT_FOUND) return false
     if (!(await confirmSavingAsNew())) return false
     attachments.forgetStored()
+    formerId = id.value
     id.value = ''
     return undefined
   }
@@ -90,7 +93,7 @@ export function useVaultSave({
       if (isNew && error.code === 0) unanswered = { title, content: form.content, at }
       return false
     }
-    bus.emit('vault-refresh', { action: isNew ? 'create' : 'update', targetId: savedId! })
+    bus.emit('vault-refresh', { action: isNew ? 'create' : 'update', targetId: savedId!, formerId })
     return true
   }
 

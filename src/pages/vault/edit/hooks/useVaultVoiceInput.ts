@@ -29,7 +29,7 @@ export function useVaultVoiceInput(
     },
   })
   const fieldIn = (labels: Record<string, string>) =>
-    target.value in labels ? target.value : Object.keys(labels)[0]!
+    [target.value, 'remark', 'detailAddress', ...Object.keys(labels)].find((field) => field in labels)!
 
   const { isListening, isPanelOpen: isVoiceSheetOpen, togglePanel } = useVoicePanel(text, isVaultOpen)
 

@@ -8,7 +8,12 @@ import type { SafeBoxFile, SafeBoxFolder } from '@/utils/vault/records'
 declare module '@/kit/bus' {
   interface BusEvents {
     /** A vault item was saved, moved or deleted. */
-    'vault-refresh': { action: 'create' | 'update' | 'move' | 'delete'; targetId: string }
+    'vault-refresh': {
+      action: 'create' | 'update' | 'move' | 'delete'
+      targetId: string
+      /** The deleted item in whose place a new one was saved. */
+      formerId?: string
+    }
   }
 }
 
