@@ -4,6 +4,7 @@ import '@/kit/stand-ins'
 import './pages'
 import { createApp } from 'vue'
 import { initAppChannel } from '@/config/env'
+import { mockAdapter } from '@/config/mock-adapter'
 import { runApp } from '@/kit/app'
 import { createStores } from '@/store'
 import { useAppLockStore } from '@/store/modules/app-lock'
@@ -31,6 +32,11 @@ watchPickers(useAppLockStore().notePickerOpening)
 trackNavigations()
 installCrashReporter()
 setupGlobalErrorHandler(app)
-setupRequest({ user: useUserStore(), encryption: useEncryptionStore(), vault: useSafeVaultStore() })
+setupRequest({
+  user: useUserStore(),
+  encryption: useEncryptionStore(),
+  vault: useSafeVaultStore(),
+  mockAdapter,
+})
 
 void runApp(app, '/pages/launch/index')

@@ -8,6 +8,7 @@ import { getSystemInfoCached } from '@/utils/system-info'
 const CHANNEL_KEY = 'varnel:app:channel'
 const CHANNEL_TIMEOUT = 1500
 const log = logger('[Env]')
+const mockSwitch = storage.get('ENABLE_MOCK')
 const mode = import.meta.env.MODE || 'development'
 
 const storedChannel = () => String(storage.get(CHANNEL_KEY))
@@ -22,7 +23,8 @@ export const EnvConfig = {
   isDev: mode === 'development',
   isProd: mode === 'production',
   version: '1.0.0',
-  useMock: setting('USE_MOCK') === 'true',
+  /** Whether calls get canned answers. The stored switch comes before the build's. */
+  useMock: mockSwitch === '' ? setting('USE_MOCK') === 'true' : Boolean(mockSwitch),
   appChannel: defaultChannel(),
 }
 

@@ -2,7 +2,6 @@ import { REASON } from '@contract/envelope'
 import { EnvConfig } from '@/config/env'
 import { globalData } from '@/kit/app'
 import { bus } from '@/kit/bus'
-import { storage } from '@/kit/storage'
 import { endHeritage } from './navigation/heritage'
 import {
   type AnswerBody,
@@ -92,11 +91,10 @@ export function setupRequest({ user, encryption, vault, mockAdapter }: Stores): 
     }
   }
 
-  const mockSwitch = storage.get('ENABLE_MOCK')
   setConfig({
     baseUrl: EnvConfig.apiBaseUrl,
     timeout: TIMEOUT,
-    useMock: mockSwitch === '' ? EnvConfig.useMock : Boolean(mockSwitch),
+    useMock: EnvConfig.useMock,
     mockAdapter,
     beforeRequest,
     afterResponse,

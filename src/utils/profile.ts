@@ -1,5 +1,6 @@
 import type * as Wire from '@contract/profile'
 import { SCHOOL_STAGE } from '@contract/profile'
+import type { BusEvents } from '@/kit/bus'
 import { type FieldsOf, flag, listOf, number, record, text } from './answers'
 import { readDisplayProfiles, relationFlags } from './people'
 import { MUNICIPALITIES } from './region/municipalities'
@@ -82,6 +83,23 @@ export const toSchoolForms = (schools: ProfileSchool[]) =>
     }))
 export type ProfileSchoolForm = ReturnType<typeof toSchoolForms>[number]
 
+declare module '@/kit/bus' {
+  interface BusEvents {
+    /** The service has taken it: `before` is missing for a new school, `after` for a deleted one. */
+    'profile-school-changed': { before?: ProfileSchoolForm; after?: ProfileSchoolForm }
+  }
+}
+
+/** The schools after a change, with their new places. */
+export function applySchoolChange(
+  schools: ProfileSchoolForm[],
+  { before, after }: BusEvents['profile-school-changed'],
+): ProfileSchoolForm[] {
+  const place = before ? Number(before.id) : schools.length
+  const changed = [...schools.slice(0, place), ...(after ? [after] : []), ...schools.slice(place + 1)]
+  return changed.map((school, index) => ({ ...school, id: String(index) }))
+}
+
 /** What the session keeps of the user's own profile. */
 export const toUserInfo = ({ user, profile, ip_location, inherit_relations }: UserProfile) => ({
   ...{ id: user.id, username: user.username, nickname: user.username, gender: user.gender },
@@ -126,18 +144,21 @@ const STAGES: Record<string, Wire.SchoolStage> = {
   小学: SCHOOL_STAGE.PRIMARY,
 }
 
+/** As the service keeps it. */
+export const toSchool = (form: Omit<ProfileSchoolForm, 'id'>) => ({
+  name: form.schoolName.trim(),
+  stage: STAGES[form.educationLevel] ?? SCHOOL_STAGE.UNKNOWN,
+  ...{ start_at: form.admissionTime, end_at: form.graduationTime },
+  ...{ major: form.major.trim(), experience: form.experience.trim() },
+})
+
 /** Without an `index` the school is added. */
 export const saveSchool = (form: Omit<ProfileSchoolForm, 'id'>, index?: number) =>
   call(
     'user/school/save',
     {
       index,
-      school: {
-        name: form.schoolName.trim(),
-        stage: STAGES[form.educationLevel] ?? SCHOOL_STAGE.UNKNOWN,
-        ...{ start_at: form.admissionTime, end_at: form.graduationTime },
-        ...{ major: form.major.trim(), experience: form.experience.trim() },
-      },
+      school: toSchool(form),
     },
     saving,
   )
