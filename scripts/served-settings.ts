@@ -14,6 +14,7 @@ export function servedSettings(backendPort = process.env.BACKEND_PORT ?? '5180')
     MAP_KEY: PLAYED_MAP_KEY,
     ANALYTICS_URL: `${web}/analytics`,
     WEB_HOST: web,
+    SAMPLE_IMAGE: `${web}/files/topic-5/mountain-path.png`,
     UPDATE_KEY: updatePublicKey,
   }
   const script = `<script>window.mivraSettings = ${JSON.stringify(settings)}</script>`

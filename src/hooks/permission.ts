@@ -20,7 +20,7 @@ const SETTINGS_TIME = 600_000
 const SEPARATE_PERMISSIONS_LEVEL = 33
 const log = logger('[Permission]')
 
-const names: Record<PermissionKind, string> = {
+export const permissionNames: Record<PermissionKind, string> = {
   camera: '相机',
   photoLibrary: '相册',
   record: '麦克风',
@@ -146,7 +146,7 @@ export const requestPermissionGuarded = (kind: PermissionKind): Promise<boolean>
   withPermissionPrompt(() => requestPermission(kind))
 
 async function askToOpenSettings(kind: PermissionKind, title: string, content?: string): Promise<boolean> {
-  const refusal = `您拒绝了${names[kind]}权限，可能导致功能无法使用。请在设置中开启。`
+  const refusal = `您拒绝了${permissionNames[kind]}权限，可能导致功能无法使用。请在设置中开启。`
   const { confirm } = await toastHelper.showModal({
     title,
     content: content ?? refusal,

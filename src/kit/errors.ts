@@ -46,3 +46,11 @@ export function onUnhandledRejection(handle: (reason: unknown) => boolean): void
 window.addEventListener('error', ({ error, message }) => {
   if (error ?? message) reportPlatformError(error ?? message)
 })
+
+/** For tests of crash reports: the browser meets a mistake in a script, outside of any handler. */
+export function causeSyntaxError(): void {
+  const script = document.createElement('script')
+  script.text = 'const = 1'
+  document.head.append(script)
+  script.remove()
+}

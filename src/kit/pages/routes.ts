@@ -14,8 +14,6 @@ export interface PageWindow {
   /** "web" pages run in a phone's web view: their plain log lines are silent. */
   engine?: 'native' | 'web'
   bounce?: boolean
-  /** Shows a system bar with this title. All other pages draw their own. */
-  title?: string
   /** The back key leaves the app. */
   backQuits?: boolean
 }

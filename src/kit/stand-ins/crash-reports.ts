@@ -1,3 +1,5 @@
+import { stopUntilTouched } from '../one-window'
+
 type Done = (answer: { success: boolean }) => void
 
 export interface CrashPlugin {
@@ -15,6 +17,10 @@ export interface CrashPlugin {
   log(level: 'i' | 'w' | 'e', tag: string, text: string): void
   reportCaughtException(message: string, stack: string, extra: string, answer: Done): void
   putUserData(key: string, value: string, answer: Done): void
+  /** Ends the app like a native crash. */
+  testJavaCrash(): void
+  /** Blocks the app. */
+  testAnr(): void
 }
 
 declare module '../plugins' {
@@ -25,6 +31,8 @@ declare module '../plugins' {
 
 const succeed = (...args: [...unknown[], Done]) => (args.at(-1) as Done)({ success: true })
 
+const BLOCKED_TIME = 30_000
+
 /** Sends nothing. Tests read the recorded calls. */
 export const crashReports = (): CrashPlugin => ({
   init: succeed,
@@ -33,4 +41,9 @@ export const crashReports = (): CrashPlugin => ({
   log: () => {},
   reportCaughtException: succeed,
   putUserData: succeed,
+  testJavaCrash: () => stopUntilTouched('Mivra 已停止运行，轻触重新打开'),
+  testAnr: () => {
+    const end = performance.now() + BLOCKED_TIME
+    while (performance.now() < end);
+  },
 })
