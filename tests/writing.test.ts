@@ -3,7 +3,7 @@ import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
 import { App } from '../backend/test-services'
 import { MOMENT_BIZ } from '../contract/moments'
-import { BIOMETRICS_PASS, onPage, signIn, startWorld } from './world'
+import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
 
 const WRITER = '13800000002'
 const TEXT = '周末带爸妈去海边'
@@ -84,4 +84,47 @@ test('photos and words outlive a dead phone, and are saved once', async () => {
     }),
   )
   expect(colours).toEqual(['300', '010', '003'])
+})
+
+test('the draft of a moment that was saved after all never harms it, nor does an edit what others changed', async () => {
+  const phone = await world.openPhone(BIOMETRICS_PASS, 'second')
+  await signIn(phone, WRITER)
+  await home(phone).waitFor()
+  const text = editor(phone).getByPlaceholder('正文')
+  const service = await new App(world.backend.apiOrigin).signIn(WRITER)
+  const saved = async (content: string) => {
+    const { moments = [] } = await service.ask('moments', { biz: MOMENT_BIZ.PERSONAL })
+    return moments.filter((moment) => moment.content === content)
+  }
+
+  await create(phone, '记录文字')
+  await text.fill('外婆的生日')
+  await world.order('fault', { path: 'moment/save', times: 0, cut: 'after' })
+  await done(phone)
+  await phone.getByText('网络开小差了').waitFor()
+  await editor(phone).getByLabel('返回').click()
+  await phone.getByText('保存', { exact: true }).click()
+  await editor(phone).waitFor({ state: 'detached' })
+  await world.order('clear', {})
+
+  // Now nobody can tell whether it was saved.
+  await world.order('fault', { path: 'search/site/moments', times: 0, cut: 'before' })
+  await create(phone, '记录文字')
+  await expect.poll(() => text.inputValue()).toBe('外婆的生日')
+  await world.order('clear', {})
+  await text.fill('')
+  await editor(phone).getByLabel('返回').click()
+  await editor(phone).waitFor({ state: 'detached' })
+  expect(await saved('外婆的生日')).toHaveLength(1)
+
+  const [moment] = await saved('外婆的生日')
+  await control(phone, 'raise', 'openPage', `/pages/story-feed-detail/index?id=${moment!.id}`)
+  await phone.getByLabel('编辑').click()
+  await expect.poll(() => text.inputValue()).toBe('外婆的生日')
+  await service.ask('moment/is_featured/update', { id: moment!.id!, is_featured: true })
+  await text.fill('外婆八十岁了')
+  await done(phone)
+  await phone.getByText('内容已在其他设备上更改').waitFor()
+  await phone.getByText('覆盖', { exact: true }).click()
+  await onPage(phone, 'pages/story-feed-detail/index').getByText('外婆八十岁了').waitFor()
 })

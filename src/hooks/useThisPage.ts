@@ -31,6 +31,7 @@ export function useThisPage() {
    * undefined if the page has closed.
    */
   async function waitFor<T>(title: string, answer: Promise<T>, mask = true): Promise<T | undefined> {
+    if (!isOpen()) return answer.then(() => undefined)
     runningCalls++
     toastHelper.showLoading(title, mask)
     try {

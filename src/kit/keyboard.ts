@@ -1,4 +1,5 @@
 import { controlled, registerTestEvent } from './controls'
+import { scrollerOf } from './elements'
 import { runAndReport } from './errors'
 import { isInFrame } from './frame'
 
@@ -51,6 +52,18 @@ export function showField({ currentTarget }: Event): void {
     field?.scrollIntoView({ block: 'nearest' })
 }
 
+/** Where the last finger touched: in a long text, the line with the caret. */
+let touchedAt = 0
+document.addEventListener('pointerdown', ({ clientY }) => (touchedAt = clientY), { capture: true })
+
+/** A text can be taller than the room above the keyboard. The browser shows its caret only when a key is pressed. */
+function showTouchedLine(): void {
+  const field = document.activeElement
+  const scroller = field instanceof HTMLTextAreaElement && scrollerOf(field)
+  const hidden = scroller ? touchedAt + 2 * SPACING - scroller.getBoundingClientRect().bottom : 0
+  if (scroller && hidden > 0) scroller.scrollBy({ top: hidden, behavior: 'smooth' })
+}
+
 /** Called by the page stack for the top page. */
 export function setKeyboardMode(next: KeyboardMode = 'adjustPan'): void {
   mode = next
@@ -60,8 +73,10 @@ export function setKeyboardMode(next: KeyboardMode = 'adjustPan'): void {
 function change(next: number): void {
   const rounded = Math.max(0, Math.round(next))
   if (rounded === current) return
+  const isOpening = current === 0
   current = rounded
   makeRoom()
+  if (isOpening) setTimeout(showTouchedLine, PAN_DELAY)
   for (const listener of [...listeners]) runAndReport(listener, current)
 }
 

@@ -9,7 +9,7 @@ export type PermissionRequest = Parameters<typeof ensurePermission>
 const REPORT_TIMEOUT = 1000
 const RETURN_TIMEOUT = 30_000
 /** A second picker would end the guard of the first. */
-let isPicking = false
+let openPicker: symbol | undefined
 
 /** Whether the user left the phone's last picker for another app or the home screen. */
 async function consumeDidBackgroundDuringPicker(): Promise<boolean> {
@@ -28,31 +28,44 @@ export async function guardedPick<T>(
   permissions: PermissionRequest[],
   pick: () => Promise<T>,
 ): Promise<T | undefined> {
-  if (isPicking) return undefined
-  isPicking = true
+  if (openPicker) return undefined
+  const own = Symbol('picker')
+  openPicker = own
+  const free = () => {
+    if (openPicker === own) openPicker = undefined
+  }
   try {
     for (const request of permissions) if (!(await ensurePermission(...request))) return undefined
-    return await pickUnderGuard(pick)
+    return await pickUnderGuard(pick, free)
   } finally {
-    isPicking = false
+    free()
   }
 }
 
-/** Some pickers never answer. Copying the chosen photos may take a while after the return. */
-const returnWithoutAnswer = () =>
-  new Promise<undefined>((resolve) => {
-    const stopListening = onAppShow(() => {
-      stopListening()
-      setTimeout(resolve, RETURN_TIMEOUT)
-    })
-  })
-
-async function pickUnderGuard<T>(pick: () => Promise<T>): Promise<T | undefined> {
-  try {
-    return await beginLongPickerGuard(() => Promise.race([pick(), returnWithoutAnswer()]))
-  } finally {
+/**
+ * Some pickers answer long after the return, because they copy what was chosen, and some never. Their guard ends, and
+ * another picker may open; a late answer still counts.
+ */
+async function pickUnderGuard<T>(pick: () => Promise<T>, free: () => void): Promise<T> {
+  let hasEnded = false
+  async function end(): Promise<void> {
+    if (hasEnded) return
+    hasEnded = true
     const hasLeft = await consumeDidBackgroundDuringPicker()
     endPickerGuard()
+    free()
     bus.emit(hasLeft ? 'resume-auth:request' : 'resume-auth:suppress-once')
+  }
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const stopListening = onAppShow(() => {
+    stopListening()
+    timer = setTimeout(end, RETURN_TIMEOUT)
+  })
+  try {
+    return await beginLongPickerGuard(pick)
+  } finally {
+    stopListening()
+    clearTimeout(timer)
+    await end()
   }
 }

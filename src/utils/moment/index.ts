@@ -10,7 +10,12 @@ declare module '@/kit/pages' {
   }
 }
 
-export type EditorMediaItem = UploadMediaItem & { type: 'image' | 'video' }
+export type EditorMediaItem = UploadMediaItem & {
+  type: 'image' | 'video'
+  /** Of a stored video, in pixels. */
+  width?: number
+  height?: number
+}
 
 export interface MomentEditorInit {
   entryMode?: 'text' | 'album' | 'camera'
@@ -68,10 +73,11 @@ const newItemId = () => `att_${Date.now()}_${Math.random().toString(36).slice(2,
 /** The media of an existing moment, for the editor. */
 export const momentMediaToEditorMedia = ({ media }: Moment): EditorMediaItem[] => [
   ...media.image_urls.map((url) => ({ id: newItemId(), type: 'image' as const, url })),
-  ...media.videos.map(({ url, cover_url }) => ({
+  ...media.videos.map(({ url, cover_url, width, height }) => ({
     id: newItemId(),
     type: 'video' as const,
     url,
     thumbUrl: cover_url,
+    ...(width && height && { width, height }),
   })),
 ]

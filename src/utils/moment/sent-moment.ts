@@ -17,9 +17,16 @@ const addressesOf = ({ image_urls, videos }: Pick<MomentMedia, 'image_urls' | 'v
   ...videos.map(({ url }) => url),
 ]
 
-export const toSentMoment = ({ title, content, moment_time, media }: MomentSaveRequest): SentMoment => ({
+type Written = Pick<MomentSaveRequest, 'title' | 'content' | 'moment_time' | 'media'>
+
+export const toSentMoment = ({ title, content, moment_time, media }: Written): SentMoment => ({
   ...{ title, content, momentTime: moment_time, media: addressesOf(media as MomentMedia) },
 })
+
+/** The same words and pictures, whatever the time. */
+export const hasSameContent = (one: SentMoment, other: SentMoment): boolean =>
+  JSON.stringify([one.title, one.content, one.media]) ===
+  JSON.stringify([other.title, other.content, other.media])
 
 const CHINA_AHEAD = 8 * 60 * 60
 /** The service counts months in China's time: "2026-12". */
@@ -38,8 +45,8 @@ export async function findSentMoment(sent: SentMoment, isShowToast = true): Prom
   return found.find(isSame)?.id ?? ''
 }
 
-/** The user has given up what he had sent. */
-export async function withdrawSentMoment(sent: SentMoment): Promise<void> {
+/** The user has given up what he had sent. Returns false if it may still be there. */
+export async function withdrawSentMoment(sent: SentMoment): Promise<boolean> {
   const id = await findSentMoment(sent, false)
-  if (id) await deleteMoment(id)
+  return id === '' || (id !== undefined && !(await deleteMoment(id))[0])
 }

@@ -49,7 +49,8 @@ export function useAIPopup(text: Ref<string>) {
     waiting = waiting.slice(piece.length)
     typed += piece
     if (piece) written.value = stripLoneSurrogates(htmlToPlainText(typed, true))
-    else if (isComplete) end('finished')
+    else if (isComplete && written.value?.trim()) end('finished')
+    else if (isComplete) fail()
   }
 
   function end(next: Stage): void {
@@ -91,6 +92,7 @@ export function useAIPopup(text: Ref<string>) {
   }
 
   function fail(): void {
+    if (!written.value?.trim()) written.value = undefined
     end('broken')
     toastHelper.showToast({ title: '连接AI服务失败' })
   }

@@ -1,5 +1,6 @@
 import type { AiWritingType } from '@contract/ai-writing'
 import { computed, ref, toRef } from 'vue'
+import { useThisPage } from '@/hooks/useThisPage'
 import { useVoicePanel } from '@/hooks/useVoicePanel'
 import { momentMediaToEditorMedia } from '@/utils/moment'
 import { plainContent } from '@/utils/moment'
@@ -15,9 +16,10 @@ export type EditorPanel = '' | 'ai' | 'voice' | 'import'
 
 /** What the tools of the editor do with the text and its details. */
 export function useEditorTools(
-  { form, isMediaFirst }: MomentForm,
+  { form, isMediaFirst, hasContent }: MomentForm,
   { replaceMedia }: ReturnType<typeof useMomentMedia>,
 ) {
+  const page = useThisPage()
   const content = toRef(form, 'content')
   const voice = useVoicePanel(content)
   const ai = useAIPopup(content)
@@ -34,7 +36,8 @@ export function useEditorTools(
 
   async function write(action: AiWritingType): Promise<void> {
     panel.value = ''
-    await voice.stopVoice()
+    await page.waitFor('请稍候...', voice.stopVoice())
+    if (!page.isInFront()) return
     if (form.content.trim()) void ai.start(action)
     else toastHelper.showToast({ title: '请输入内容' })
   }
@@ -54,12 +57,17 @@ export function useEditorTools(
   }
 
   function selectStory(): void {
-    const events = { acceptDataFromOpenedPage: ({ item }: { item: Moment }) => takeOver(item) }
+    const events = { acceptDataFromOpenedPage: ({ item }: { item: Moment }) => void takeOver(item) }
     guardedNavigateTo({ url: '/pages/story-selector/index', events })
   }
 
   /** Featured mark and time stay. */
-  function takeOver(story: Moment): void {
+  async function takeOver(story: Moment): Promise<void> {
+    if (hasContent.value || form.title.trim()) {
+      const question = { title: '替换当前内容？', content: '所选故事会替换已写的标题、正文和图片。' }
+      const { confirm } = await toastHelper.showModal({ ...question, confirmText: '替换' })
+      if (!confirm) return
+    }
     // Without its row the title would be lost.
     if (story.title) isMediaFirst.value = false
     Object.assign(form, {

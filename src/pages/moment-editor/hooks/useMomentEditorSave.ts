@@ -5,7 +5,8 @@ import { bus } from '@/kit/bus'
 import * as keyboard from '@/kit/keyboard'
 import { requestMomentDetail, saveMoment } from '@/utils/moment/calls'
 import type { Moment } from '@/utils/moment/records'
-import { findSentMoment, toSentMoment } from '@/utils/moment/sent-moment'
+import { findSentMoment, hasSameContent, type SentMoment, toSentMoment } from '@/utils/moment/sent-moment'
+import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
 import { confirmOverwriting, confirmSavingAsNew } from '@/utils/save-questions'
 import { stripLoneSurrogates } from '@/utils/text'
@@ -14,107 +15,154 @@ import type { MomentForm } from './useMomentForm'
 import type { useMomentMedia } from './useMomentMedia'
 import type { useSafetyCopy } from './useSafetyCopy'
 
-declare module '@/kit/pages' {
-  interface ChannelMessages {
-    /** The opened page has changed what its opener shows. */
-    REFRESH_DATA: void
-  }
-}
-
 const LEAVE_DELAY = 600
 const PSEUDO_TAGS: string[] = ['', ...Object.values(PSEUDO_TAG)]
 
-const isSameContent = (one: Moment, other: Moment) =>
-  JSON.stringify([one.title, one.content, one.media]) ===
-  JSON.stringify([other.title, other.content, other.media])
+const idsOf = (items: { id: string }[]) => items.map(({ id }) => id).sort()
+
+/** All that a save writes. */
+const versionOf = ({ title, content, media, is_public, is_featured, moment_time, ...moment }: Moment) =>
+  JSON.stringify([
+    ...[title, content, media, is_public, is_featured, moment_time],
+    ...[idsOf(moment.tags), idsOf(moment.topics), moment.location?.name, moment.location?.address],
+  ])
 
 /** Saves the moment, tells the pages that show it, and leaves. */
 export function useMomentEditorSave(
   { form, isPublic, editedId, moment: loadedMoment, hasContent, loadState, loadMoment, ...draft }: MomentForm,
   { storedMedia, isAnyRunning, retryMedia }: ReturnType<typeof useMomentMedia>,
   safetyCopy: ReturnType<typeof useSafetyCopy>,
+  finishSpeech: () => Promise<unknown>,
 ) {
   const page = useThisPage()
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
 
-  /** Returns the id, or undefined after an error. The note in the draft outlives the phone's battery. */
+  /** A change whose answer was lost. */
+  let unansweredChange: SentMoment | undefined
+
+  /** Returns the id, or undefined after an error. */
   async function send(moment: MomentSaveRequest): Promise<string | undefined> {
-    if (moment.id && !(await mayReplaceStored())) return undefined
-    const knownId = editedId.value || (form.unanswered ? await findSentMoment(form.unanswered) : '')
-    if (knownId === undefined) return undefined
+    if (!moment.id) return sendNew(moment)
+    const answer = await askForStored()
+    if (answer === 'stop') return undefined
+    if (answer === 'new') {
+      const media = withoutStored(moment.media)
+      return hasContent.value ? sendNew({ ...moment, id: undefined, media }) : undefined
+    }
+    unansweredChange = toSentMoment(moment)
+    const [error, id] = await saveMoment(moment)
+    if (error?.code !== 0) unansweredChange = undefined
+    return error ? undefined : id
+  }
+
+  /** The note in the draft outlives the phone's battery. */
+  async function sendNew(moment: MomentSaveRequest): Promise<string | undefined> {
+    const sent = toSentMoment(moment)
+    const storedId = form.unanswered ? await findSentMoment(form.unanswered) : ''
+    if (storedId === undefined) return undefined
+    // What an earlier visit has saved is only this moment if nothing was written since.
+    const isThisOne = draft.isSentHere.value || (form.unanswered && hasSameContent(form.unanswered, sent))
+    const knownId = isThisOne ? storedId : ''
     if (!knownId) {
-      form.unanswered = toSentMoment(moment)
+      form.unanswered = sent
+      draft.isSentHere.value = true
       safetyCopy.write()
     }
     const [error, id] = await saveMoment({ ...moment, id: knownId || undefined })
     if (error && error.code !== 0 && !knownId) form.unanswered = undefined
     return error ? undefined : id
   }
-
   /** Another phone may have changed or deleted the moment meanwhile. */
-  async function mayReplaceStored(): Promise<boolean> {
+  async function askForStored(): Promise<'replace' | 'new' | 'stop'> {
     const [error, stored] = await requestMomentDetail(editedId.value, { isShowToast: true })
-    if (stored) return isSameContent(stored, loadedMoment.value!) || confirmOverwriting()
-    if (error?.code !== 404 || !(await confirmSavingAsNew())) return false
+    if (stored) {
+      const isOwnVersion =
+        versionOf(stored) === versionOf(loadedMoment.value!) ||
+        (unansweredChange && hasSameContent(toSentMoment(stored), unansweredChange))
+      return isOwnVersion || (await confirmOverwriting()) ? 'replace' : 'stop'
+    }
+    if (error?.code !== 404) return 'stop'
+    announceGone(editedId.value)
+    if (!(await confirmSavingAsNew())) return 'stop'
     editedId.value = ''
-    return true
+    return 'new'
+  }
+
+  /** The pictures of a deleted moment are gone with it. */
+  function withoutStored({ image_urls = [], videos = [] }: MomentSaveRequest['media']) {
+    const { media } = loadedMoment.value!
+    const gone = new Set([...media.image_urls, ...media.videos.map(({ url }) => url)])
+    form.selectedMedia = form.selectedMedia.filter(({ url }) => !gone.has(url))
+    return {
+      image_urls: image_urls.filter((url) => !gone.has(url)),
+      videos: videos.filter(({ url = '' }) => !gone.has(url)),
+    }
+  }
+
+  function refuse(reason: string): false {
+    toastHelper.showToast({ title: reason })
+    return false
   }
 
   async function onSave(): Promise<void> {
     if (isSaving.value) return
     keyboard.hide()
-    if (loadState.value !== 'ready') return loadMoment()
-    if (!hasContent.value) return toastHelper.showToast({ title: '请输入内容或添加媒体' })
-    if (isAnyRunning()) return toastHelper.showToast({ title: '媒体正在上传中，请稍候' })
+    isSaving.value = true
+    const isSaved = await page.waitFor('保存中', finishSpeech().then(save))
+    if (!isSaved) isSaving.value = false
+  }
+
+  /** Returns true if the moment is saved. */
+  async function save(): Promise<boolean> {
+    if (!page.isOpen()) return false
+    if (loadState.value !== 'ready') {
+      void loadMoment()
+      return false
+    }
+    if (!hasContent.value) return refuse('请输入内容或添加媒体')
+    if (isAnyRunning()) return refuse('媒体正在上传中，请稍候')
     const media = storedMedia()
     if (!media) {
       retryMedia()
-      return toastHelper.showToast({ title: '部分媒体上传失败，请重试' })
+      return refuse('部分媒体上传失败，正在重新上传')
     }
-
-    isSaving.value = true
     const { title, content, isFeatured, locationInfo, momentTime, selectedTags, selectedTopics } = form
-    const id = await page.waitFor(
-      '保存中',
-      send({
-        ...(editedId.value && { id: editedId.value }),
-        ...{
-          title: stripLoneSurrogates(title),
-          content: stripLoneSurrogates(content),
-          media,
-          is_public: isPublic.value,
-          is_plain_content: true,
-          is_featured: isFeatured,
-        },
-        ...(locationInfo && !locationInfo.hide_location && { location: locationInfo }),
-        tag_ids: selectedTags.map(({ id }) => id).filter((id) => !PSEUDO_TAGS.includes(id)),
-        topic_ids: selectedTopics.map(({ id }) => id),
-        moment_time: momentTime,
-      }),
-    )
-    if (!id) return void (isSaving.value = false)
+    const wasEdited = editedId.value !== ''
+    const id = await send({
+      ...(wasEdited && { id: editedId.value }),
+      ...{
+        title: stripLoneSurrogates(title),
+        content: stripLoneSurrogates(content),
+        media,
+        is_public: isPublic.value,
+        is_plain_content: true,
+        is_featured: isFeatured,
+      },
+      ...(locationInfo && !locationInfo.hide_location && { location: locationInfo }),
+      tag_ids: selectedTags.map(({ id }) => id).filter((id) => !PSEUDO_TAGS.includes(id)),
+      topic_ids: selectedTopics.map(({ id }) => id),
+      moment_time: momentTime,
+    })
+    if (!id) return false
 
-    void tellFeeds(id)
+    void announce(id, wasEdited)
     bus.emit('refreshStoryList')
     safetyCopy.end()
     draft.clearDraft()
     toastHelper.showToast({ title: '保存成功', icon: 'success', duration: 500 })
-    draft.opener.emit('REFRESH_DATA')
     setTimeout(() => page.leave(navigateBackWithFallback, {}), LEAVE_DELAY)
+    return true
   }
 
-  /** Only public moments stand in the feeds. */
-  async function tellFeeds(id: string): Promise<void> {
-    const wasEdited = editedId.value !== ''
-    if (!isPublic.value) {
-      if (wasEdited) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
-      return
-    }
+  /** Pages that show the moment get what the service has now. Only public moments stand in the feeds. */
+  async function announce(id: string, wasEdited: boolean): Promise<void> {
+    if (wasEdited && !isPublic.value) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
     const [, moment] = await requestMomentDetail(id, { isShowToast: false })
+    if (!moment) return
+    if (wasEdited) bus.emit('updateShortNote', moment)
     const action = wasEdited ? 'update' : 'create'
-    if (moment) bus.emit('storyFeedMomentPatched', { action, id, moment })
+    if (moment.is_public) bus.emit('storyFeedMomentPatched', { action, id, moment })
   }
-
   return { isSaving, onSave }
 }

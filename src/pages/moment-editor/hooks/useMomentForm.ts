@@ -1,7 +1,9 @@
 import { PSEUDO_TAG } from '@contract/moments'
 import { computed, reactive, ref, watch } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
+import { bus } from '@/kit/bus'
 import { useOpenerChannel } from '@/kit/pages'
+import { withTimeout } from '@/kit/with-timeout'
 import { useMomentTagStore } from '@/store/modules/moment-tag'
 import { useUserStore } from '@/store/modules/user'
 import { type EditorMediaItem, momentMediaToEditorMedia } from '@/utils/moment'
@@ -14,7 +16,7 @@ import {
   writeMomentEditorDraft,
 } from '@/utils/moment/editor-draft'
 import type { Moment, MomentTag } from '@/utils/moment/records'
-import { findSentMoment, type SentMoment } from '@/utils/moment/sent-moment'
+import { findSentMoment, hasSameContent, type SentMoment } from '@/utils/moment/sent-moment'
 import { onPageLoad } from '@/utils/navigation'
 import { htmlToPlainText } from '@/utils/storyFeedMoment'
 import { toastHelper } from '@/utils/toast'
@@ -37,6 +39,9 @@ const emptyForm = () => ({
   unanswered: undefined as SentMoment | undefined,
 })
 
+/** How long the page waits to learn whether its draft was saved, in ms. */
+const DRAFT_CHECK_TIME = 4000
+
 /** What is written on the editor page, and where it comes from: a stored moment, a draft, or the page before. */
 export function useMomentForm() {
   const user = useUserStore()
@@ -56,6 +61,8 @@ export function useMomentForm() {
   /** Otherwise the moment's time is when its writing began, which a draft forgets. */
   let hasChosenTime = false
   let hasOpenerMedia = false
+  /** `form.unanswered` was sent from this page, not by the one that left the draft. */
+  const isSentHere = ref(false)
   /** Only a draft that this page has read or written may be removed by it. */
   let ownsDraft = false
   /** A draft that was there before and that this page has never shown. */
@@ -103,9 +110,9 @@ export function useMomentForm() {
   /** The writer's, also when his session has ended. */
   const userId = user.userInfo?.id ?? ''
 
-  function loadDraft(isWanted: (draft: MomentEditorDraft) => boolean): void {
+  async function loadDraft(isWanted: (draft: MomentEditorDraft) => boolean): Promise<void> {
     const draft = readMomentEditorDraft(isPublic.value, userId)
-    if (!draft || !isWanted(draft)) return
+    if (!draft || !isWanted(draft) || (await isSaved(draft))) return
     const { title, content, selectedTags, selectedTopics, locationInfo, isFeatured, selectedMedia } = draft
     // Without its row the title would be lost.
     if (title) isMediaFirst.value = false
@@ -114,19 +121,27 @@ export function useMomentForm() {
     form.locationInfo = locationInfo ?? undefined
     if (draft.momentTime) chooseTime(draft.momentTime)
     ownsDraft = true
-    if (draft.unanswered) void dropSavedDraft(draft.unanswered)
   }
-
-  /** A save whose answer was lost may have arrived: then there is nothing left to write. */
-  async function dropSavedDraft(sent: SentMoment): Promise<void> {
-    const shown = snapshot.value
-    if (!(await findSentMoment(sent, false)) || snapshot.value !== shown) return
+  /**
+   * A save whose answer was lost may have arrived: then there is nothing left to write, and the draft goes. If the user
+   * has written on since, the draft becomes a moment of its own.
+   */
+  async function isSaved(draft: MomentEditorDraft): Promise<boolean> {
+    if (!draft.unanswered) return false
+    loadState.value = 'loading'
+    const question = withTimeout(findSentMoment(draft.unanswered, false), DRAFT_CHECK_TIME)
+    const id = await page.waitFor('加载中', question)
+    loadState.value = 'ready'
+    if (id === undefined) return false
+    const media = draft.selectedMedia.map(({ url }) => url)
+    const isSame = hasSameContent(draft.unanswered, { ...draft.unanswered, ...draft, media } as SentMoment)
+    draft.unanswered = undefined
+    if (!id || !isSame) return false
     removeMomentEditorDraft(isPublic.value, userId)
-    Object.assign(form, emptyForm())
-    keepAsUnchanged()
+    bus.emit('refreshStoryList')
     toastHelper.showToast({ title: '上次的内容已保存' })
+    return true
   }
-
   function chooseTime(seconds: number): void {
     hasChosenTime = true
     form.momentTime = seconds
@@ -192,7 +207,7 @@ export function useMomentForm() {
     form.selectedMedia = initialMedia
   })
 
-  onPageLoad('pages/moment-editor/index', (query) => {
+  onPageLoad('pages/moment-editor/index', async (query) => {
     const { id = '', tab, entryMode, tagId, topic } = query
     editedId.value = id
     isPublic.value =
@@ -200,7 +215,7 @@ export function useMomentForm() {
     isMediaFirst.value = entryMode === 'album' || entryMode === 'camera' || isOn(query.initialHasMedia)
     if (id) return void loadMoment()
     if (!isOn(query.initialHasMedia)) {
-      loadDraft((draft) =>
+      await loadDraft((draft) =>
         entryMode !== 'album' && entryMode !== 'camera' ? true : hasMomentEditorDraftMedia(draft),
       )
     }
@@ -211,7 +226,7 @@ export function useMomentForm() {
   })
 
   return {
-    ...{ form, isPublic, editedId, moment, isMediaFirst, hasContent, opener },
+    ...{ form, isPublic, editedId, moment, isMediaFirst, hasContent, isSentHere, opener },
     ...{ loadState, loadMoment, isChanged, chooseTime, saveDraft, clearDraft, mediaInDraft },
   }
 }

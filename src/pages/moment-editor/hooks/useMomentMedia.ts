@@ -10,7 +10,7 @@ import type { MomentForm } from './useMomentForm'
 const REMOVE_PAUSE = 400
 
 /** The photos of a moment, or its one video, each with its own upload. */
-export function useMomentMedia({ form, mediaInDraft }: MomentForm, keepDraft: () => void) {
+export function useMomentMedia({ form, mediaInDraft }: MomentForm) {
   const uploader = useTosUploader(() => form.selectedMedia)
   const { getRemoteUrl, getUploadStatus, getTask, uploadItems, disposeUploadTasks } = uploader
 
@@ -24,7 +24,6 @@ export function useMomentMedia({ form, mediaInDraft }: MomentForm, keepDraft: ()
       imagesOnly: form.selectedMedia.length > 0,
     })
     form.selectedMedia = [...form.selectedMedia, ...picked]
-    keepDraft()
   }
 
   let removedAt = -REMOVE_PAUSE
@@ -39,9 +38,8 @@ export function useMomentMedia({ form, mediaInDraft }: MomentForm, keepDraft: ()
   /** Uploads of items that are gone end. */
   function replaceMedia(media: EditorMediaItem[]): void {
     const goneIds = form.selectedMedia.filter((item) => !media.includes(item)).map(({ id }) => id)
+    // The safety copy changes too, before the files go: it must not name what is gone.
     form.selectedMedia = media
-    // Before the files go: a draft must not name what is gone.
-    keepDraft()
     void disposeUploadTasks(goneIds, { cleanupSource: true })
   }
 
@@ -77,8 +75,8 @@ export function useMomentMedia({ form, mediaInDraft }: MomentForm, keepDraft: ()
       image_urls: stored.filter(({ type }) => type === 'image').map(({ url }) => url),
       videos: stored
         .filter(({ type }) => type === 'video')
-        .map(({ url, thumbUrl = '' }) => ({
-          url,
+        .map(({ url, thumbUrl = '', width, height }) => ({
+          ...{ url, width, height },
           cover_url: coverOf({ url, cover_url: thumbUrl.startsWith('http') ? thumbUrl : '' }),
         })),
     }

@@ -28,6 +28,8 @@ export function useSafetyCopy(moment: MomentForm, draftMedia: () => EditorMediaI
     () => moment.isChanged() && JSON.stringify(moment.form),
     useDebounceFn(keep, TYPING_PAUSE, { maxWait: MAX_WAIT }),
   )
+  // Photos from the camera exist nowhere else, and phones like to end apps behind it.
+  watch(() => moment.form.selectedMedia, write, { flush: 'post' })
   onScopeDispose(onAppHide(keep))
   onScopeDispose(keep)
 
