@@ -96,7 +96,8 @@ export function keyDayView(
     session_id: keyDay.session_id,
     type: keyDay.type,
     title: keyDay.title,
-    content: keyDay.content,
+    // What couldn't be read isn't lost.
+    content: keyDay.content || (keyDay.ai_status === KEY_DAY_AI_STATUS.FAILED ? keyDay.texts.join('，') : ''),
     location: keyDay.location,
     day_type: keyDay.day_type,
     start_time: keyDay.start_time,

@@ -8,7 +8,7 @@ import {
 import { listOf, number, optional, record, text } from '../answers'
 import { call, type CallOptions } from '../request'
 import { toastHelper } from '../toast'
-import { normalizeKeyDayId, readCategories, readKeyDay, readKeyDayAnswer } from './records'
+import { type KeyDay, normalizeKeyDayId, readCategories, readKeyDay, readKeyDayAnswer } from './records'
 
 /** Lists that the app makes itself. The service knows them by their time direction. */
 export const ALL_KEY_DAYS = '__key_day_v3_all__'
@@ -74,20 +74,47 @@ const sendSentence = (request: KeyDayPublishRequest) =>
     record({ id: normalizeKeyDayId, session_id: text }),
   )
 
+/** A sentence whose answer was lost, with the key days that were being read or waited for the user before it. */
+let unanswered: { text: string; waitingIds: string[] } | undefined
+
 /**
- * Lets the service recognise a key day in a sentence. A sentence whose answer was lost is looked for at once, while
- * the service is still reading it: the user would send it again.
+ * Lets the service recognise a key day in a sentence. If the answer is lost, the sentence is looked for, at the latest
+ * before the user sends it again.
  */
 export async function publishKeyDay(request: KeyDayPublishRequest): ReturnType<typeof sendSentence> {
-  const result = await sendSentence(request)
-  const [error] = result
-  if (!error) return result
-  if (error.code === 0) {
-    const [, waiting] = await fetchKeyDaysWithoutConfirm(request.is_private === 1, { isShowToast: false })
-    const sent = waiting?.keyDays.find(({ ai_status }) => ai_status === KEY_DAY_AI_STATUS.ANALYZING)
-    if (sent) return [undefined, sent]
+  const { text, session_id, is_private } = request
+  const fetchWaiting = async () => {
+    const [, answer] = await fetchKeyDaysWithoutConfirm(is_private === 1, { isShowToast: false })
+    return answer?.keyDays
   }
-  if (!error.isHandled) toastHelper.showToast({ title: error.code === 0 ? '网络开小差了' : error.message })
+  const isRepeated = unanswered?.text === text
+  const waitingIds = isRepeated ? unanswered!.waitingIds : (await fetchWaiting())?.map(({ id }) => id)
+
+  /** Undefined if that can't be found out. */
+  async function findSent(): Promise<KeyDay | false | undefined> {
+    const waiting = waitingIds && (await fetchWaiting())
+    const isSent = ({ id, ai_status, ...keyDay }: KeyDay) =>
+      session_id
+        ? keyDay.session_id === session_id && ai_status === KEY_DAY_AI_STATUS.ANALYZING
+        : !waitingIds!.includes(id)
+    return waiting && (waiting.find(isSent) ?? false)
+  }
+
+  let sent = isRepeated ? await findSent() : false
+  let result: Awaited<ReturnType<typeof sendSentence>> = [{ code: 0, message: '' }, undefined]
+  if (sent === false) {
+    result = await sendSentence(request)
+    const isLost = result[0]?.code === 0
+    unanswered = isLost && waitingIds ? { text, waitingIds } : undefined
+    if (isLost) sent = await findSent()
+  }
+  if (sent) {
+    unanswered = undefined
+    return [undefined, sent]
+  }
+  const [error] = result
+  if (error && !error.isHandled)
+    toastHelper.showToast({ title: error.code === 0 ? '网络开小差了' : error.message })
   return result
 }
 

@@ -24,6 +24,8 @@ export function useKeyDayV3DetailSync(
   /** The service's last question about the key day. */
   const aiAskPlaceholder = ref('')
   let editedId = ''
+  /** That the service is reading. */
+  let sentence = ''
   let timeDirection: number | undefined
   /** Raised by each request, and when its answer isn't wanted any more. */
   let latest = 0
@@ -42,16 +44,19 @@ export function useKeyDayV3DetailSync(
     const [, answer] = await fetchKeyDayInfo(editedId, timeDirection, { isShowToast: false })
     if (request !== latest || !page.isOpen()) return false
     if (!answer?.key_day) return undefined
-    fillForm(answer.key_day, { keepEdits, keepTyped: isAnalyzing.value })
-    aiAskPlaceholder.value = answer.ask
-    loadState.value = 'ready'
     const { ai_status } = answer.key_day
     const wasAnalyzing = isAnalyzing.value
+    const hasFailed = wasAnalyzing && ai_status === KEY_DAY_AI_STATUS.FAILED
+    // The user can change the sentence and send it again.
+    if (hasFailed) form.aiText = sentence
+    else fillForm(answer.key_day, { keepEdits, keepTyped: wasAnalyzing })
+    aiAskPlaceholder.value = answer.ask
+    loadState.value = 'ready'
     isAnalyzing.value = ai_status === KEY_DAY_AI_STATUS.ANALYZING
     if (isAnalyzing.value) pollLater()
     else if (wasAnalyzing) {
       emitRefresh()
-      if (ai_status === KEY_DAY_AI_STATUS.FAILED) toastHelper.showToast({ title: '识别失败' })
+      if (hasFailed) toastHelper.showToast({ title: '识别失败' })
     }
     return true
   }
@@ -85,6 +90,7 @@ export function useKeyDayV3DetailSync(
   /** After a text was sent to the recognition. */
   function followRecognition(id: string): void {
     editedId = id
+    sentence = form.aiText
     isAnalyzing.value = true
     void pollKeyDayInfo()
   }

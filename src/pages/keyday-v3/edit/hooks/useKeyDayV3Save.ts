@@ -50,9 +50,12 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   /** A new key day whose save had no answer: the service may have it already. */
   let unanswered: KeyDayUpdateRequest | undefined
 
+  let hasAlarmFailed = false
+
   function leave(message: string): void {
     detail.stopLoading()
-    toastHelper.showToast({ title: message, icon: 'success' })
+    if (hasAlarmFailed) toastHelper.showToast({ title: '已保存，但闹钟未设置' })
+    else toastHelper.showToast({ title: message, icon: 'success' })
     page.leave(navigateBackWithFallback, {})
   }
 
@@ -86,6 +89,7 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     const request = buildUpdateRequest(urls)
     let [error] = await updateKeyDay(request, { isShowToast: true })
     if (error?.code === 404 && request.id) {
+      events.emitRefresh({ deleted: true, id: request.id })
       if (!(await confirmSavingAsNew())) return false
       form.id = request.id = ''
       ;[error] = await updateKeyDay(request, { isShowToast: true })
@@ -93,7 +97,7 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     unanswered = !request.id && error?.code === 0 ? request : undefined
     if (error) return false
     events.emitRefresh({ id: request.id })
-    await writeAlarm()
+    hasAlarmFailed = !(await writeAlarm())
     return true
   }
 
@@ -101,7 +105,10 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     const urls = validateBeforeSave()
     if (!urls) return false
     const needsNotifications = hasReminder.value && form.reminderTypes.includes(REMINDER_TYPE.OFFLINE_PUSH)
-    if (needsNotifications && !(await ensurePermission(...NOTIFICATION_REQUEST))) return false
+    if (needsNotifications && !(await ensurePermission(...NOTIFICATION_REQUEST))) {
+      toastHelper.showToast({ title: '未保存：请开启通知权限，或改选其他提醒方式' })
+      return false
+    }
     return (await page.waitFor('保存中', send(urls))) ?? false
   }
 

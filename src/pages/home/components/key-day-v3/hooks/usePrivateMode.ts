@@ -1,18 +1,14 @@
-import { onScopeDispose, ref } from 'vue'
-import { onAppHide } from '@/kit/app'
+import { ref } from 'vue'
+import { useUnlockedLeave } from '@/hooks/useUnlockedLeave'
 import { bus } from '@/kit/bus'
 import { onShow } from '@/kit/pages'
 import { pause } from '@/kit/pause'
-import { useAppLockStore } from '@/store/modules/app-lock'
 import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
-import { isBackgroundAuthEnabled } from '@/utils/session/startup-password'
-
 /** Of each half of the turn, in ms; also in the style. */
 const TURN_TIME = 250
 
 /** The private key days are a world of their own, behind the same proof as the app. The lists turn like a page. */
 export function usePrivateMode() {
-  const lock = useAppLockStore()
   const isPrivate = ref(false)
   const isTurned = ref(false)
   let stopWaiting = () => {}
@@ -37,13 +33,7 @@ export function usePrivateMode() {
   }
 
   // Nothing would ask the next person who opens the app.
-  onScopeDispose(
-    onAppHide(() => {
-      const isOwnTrip = lock.isPicking || lock.isPermissionPromptActive
-      if (!isBackgroundAuthEnabled() && !isOwnTrip) isPrivate.value = false
-    }),
-  )
-
+  useUnlockedLeave(() => (isPrivate.value = false))
   // The user has come back without a proof.
   onShow(() => {
     if (isAsking) setTimeout(stopWaiting, TURN_TIME)
