@@ -66,10 +66,10 @@ export function setupRequest({ user, encryption, vault, mockAdapter }: Stores): 
   /** Some answers need an action of the whole app: sign out, real-name check, or close the vault. */
   function appActionFor(
     answer: AnswerBody | undefined,
-    { meta }: RequestOptions,
+    { meta, needToken = true }: RequestOptions,
     wasSealed: boolean,
   ): (() => void) | undefined {
-    if (isTokenInvalid(answer)) return () => handleTokenInvalid(user)
+    if (needToken && isTokenInvalid(answer)) return () => handleTokenInvalid(user)
     const { code, reason } = answer ?? {}
     if (!wasSealed || code !== 403) return undefined
     if (reason === REASON.REAL_NAME) return askForRealName

@@ -1,0 +1,59 @@
+import { storage } from '@/kit/storage'
+import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
+import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
+import { useUserStore } from '@/store/modules/user'
+import { clearUserCaches } from '@/utils/cache-scope'
+import { storeLogoutMessage } from '@/utils/logout-state'
+import { readMomentEditorDraft, removeMomentEditorDraft } from '@/utils/moment/editor-draft'
+import { call } from '@/utils/request'
+import { refreshUser } from './refreshUser'
+
+declare module '@/kit/storage' {
+  interface StoredValues {
+    /** Whose closing was sent, while nobody knows whether it arrived. */
+    'varnel:account:closing': string
+  }
+}
+
+const KEY = 'varnel:account:closing'
+
+/** Nothing of the user's words and pictures stays on the phone. */
+async function forgetUser(userId: string): Promise<void> {
+  clearUserCaches(userId)
+  const drafts = [true, false].map((isPublic) => readMomentEditorDraft(isPublic, userId))
+  for (const isPublic of [true, false]) removeMomentEditorDraft(isPublic, userId)
+  const vault = useSafeBoxAttachmentDraftStore()
+  const attached = Object.values(vault.drafts).filter((draft) => draft.userId === userId)
+  const pictures = drafts.flatMap((draft) => draft?.selectedMedia ?? []).map(({ id }) => id)
+  await vault.removeDrafts(attached.map(({ taskId }) => taskId))
+  await useUploadTaskStore().disposeUploadTasks(pictures, { cleanupSource: true })
+}
+
+async function finish(userId: string): Promise<void> {
+  storage.remove(KEY)
+  storeLogoutMessage('注销申请已提交，7天内重新登录将自动取消')
+  await forgetUser(userId)
+}
+
+/** The account is deleted in 7 days unless the user signs in again. */
+export async function closeAccount(): Promise<boolean> {
+  const user = useUserStore()
+  const userId = user.userInfo?.id ?? ''
+  storage.set(KEY, userId)
+  const [error] = await call('account/close', {}, { isShowToast: true })
+  // Only the answer may be lost: then the service knows this session no more, and the next call ends it.
+  const isOpen = error && (error.code !== 0 || (await refreshUser()))
+  if (isOpen) storage.remove(KEY)
+  if (error && user.token) return false
+  await finish(userId)
+  return true
+}
+
+/** At the start: the session has ended since, because the closing had arrived. */
+export async function finishClosing(): Promise<void> {
+  const userId = storage.get(KEY)
+  if (userId && !useUserStore().token) await finish(userId)
+}
+
+/** The service still knows the session, or the user has signed out by himself. */
+export const forgetClosing = (): void => storage.remove(KEY)
