@@ -123,8 +123,11 @@ export const inheritance: Handlers<InheritanceCalls> = {
     if (ids.size > Math.max(known.length, MOST_HEIRS)) refuse(`最多设置${MOST_HEIRS}位继承人`)
     for (const heir of saved) {
       const before = known.find(({ id }) => id === heir.id)
-      const isOther = before && (before.phone !== heir.phone || before.email !== heir.email)
-      // Another person: the one before keeps neither code nor access.
+      // Another person: the one before keeps neither code nor access. An added contact changes nothing.
+      const isOther =
+        before &&
+        ((before.phone && before.phone !== heir.phone) ||
+          (before.email && before.email.toLowerCase() !== heir.email.toLowerCase()))
       if (isOther) removeWithAll(state, heir.id)
       state.heirs.add(isOther ? { ...heir, avatar: '' } : heir)
     }
@@ -171,7 +174,12 @@ export const inheritance: Handlers<InheritanceCalls> = {
       )
       // Whoever is an heir twice over still has one relation to the owner.
       const bound = state.handOvers.find(({ owner, user: by }) => owner === found.owner && by === user.id)
-      return grant(caller, state.handOvers.change((bound ?? found).id, { user: user.id, heir: heir.id }))
+      // He may have been sent the code of another heir, who still needs it.
+      const own = state.handOvers.find((one) => one.heir === heir.id && !one.user)
+      return grant(
+        caller,
+        state.handOvers.change((bound ?? own ?? found).id, { user: user.id, heir: heir.id }),
+      )
     },
   ),
 

@@ -17,7 +17,7 @@ declare module '@/kit/storage' {
 
 const KEY = 'varnel:account:closing'
 
-/** Nothing of the user's words and pictures stays on the phone. */
+/** The contact for emergencies stays: it exists nowhere else, and the closing can be taken back. */
 async function forgetUser(userId: string): Promise<void> {
   clearUserCaches(userId)
   const drafts = [true, false].map((isPublic) => readMomentEditorDraft(isPublic, userId))

@@ -45,9 +45,11 @@ export function useVoicePanel(text: Ref<string>, mayListen = () => true) {
   })
   watch(status, () => status.value === 'error' && close())
   onHide(limit.stop)
-  onShow(() => {
+  const goOn = () => {
     if (isPanelOpen.value && !lock.isResumeAuthActive && mayListen()) begin()
-  })
+  }
+  onShow(goOn)
+  watch(mayListen, goOn)
 
   return { isPanelOpen, isListening, togglePanel, stopVoice }
 }

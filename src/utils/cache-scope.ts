@@ -67,7 +67,7 @@ export function clearCacheByPrefix(prefix: string): void {
   runAndLog(clear, log.error, 'not cleared:', prefix)
 }
 
-/** For an account that is closed: nothing of its words stays on the phone. */
+/** For an account that is closed. */
 export function clearUserCaches(userId: string): void {
   const isOwn = (key: string) => `${key}:`.includes(`|uid:${userId}:`)
   for (const key of storage.keys()) if (isOwn(key)) storage.remove(key)

@@ -45,21 +45,26 @@ export const useEmergencyContactStore = defineStore('emergencyContact', () => {
   function loadFromStorage(): void {
     const key = keyOf()
     loadedKey = undefined
+    // Not the last user's, also if this one's can't be read.
+    Object.assign(contact, emptyContact())
     const read = () => {
       const stored = JSON.parse(storage.get(key) || '{}') as Partial<EmergencyContact>
       const filled = Object.entries(stored).filter(([, value]) => value)
-      Object.assign(contact, emptyContact(), Object.fromEntries(filled))
+      Object.assign(contact, Object.fromEntries(filled))
       loadedKey = key
     }
     runAndLog(read, log.error, 'Failed to load emergency contact from storage')
   }
   loadFromStorage()
 
-  function save(): void {
+  function save(): boolean {
     const { title, phone, email, message, lastOpenAt, selectedContent, isGuardActive } = contact
     const value = { title, phone, email, message, lastOpenAt, selectedContent, isGuardActive }
-    const write = () => storage.set(keyOf(), JSON.stringify(value))
-    runAndLog(write, log.error, 'Failed to save emergency contact to storage')
+    const write = () => {
+      storage.set(keyOf(), JSON.stringify(value))
+      return true
+    }
+    return runAndLog(write, log.error, 'Failed to save emergency contact to storage') ?? false
   }
 
   /** Another user may have signed in since. */
@@ -67,10 +72,11 @@ export const useEmergencyContactStore = defineStore('emergencyContact', () => {
     if (loadedKey !== keyOf()) loadFromStorage()
   }
 
-  function setEmergencyContact({ lastOpenAt: _, ...changes }: Partial<EmergencyContact>): void {
+  /** Returns false if it couldn't be stored. */
+  function setEmergencyContact({ lastOpenAt: _, ...changes }: Partial<EmergencyContact>): boolean {
     follow()
     Object.assign(contact, changes)
-    save()
+    return save()
   }
 
   function setEmergencyLastOpenAt(time: number): void {

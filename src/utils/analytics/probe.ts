@@ -2,6 +2,8 @@ import { request } from '@/kit/http'
 import { storage } from '@/kit/storage'
 
 const DEVICE_ID_KEY = 'analytics_device_id'
+/** In ms. */
+const PROBE_TIMEOUT = 10_000
 const EVENT_NAME = 'js_direct_probe'
 
 type ProbeResult = { ok: true; statusCode: number; data: unknown } | { ok: false; error: unknown }
@@ -17,7 +19,10 @@ function probeDeviceId(): string {
 
 async function send(url: string, contentType: string, data: object | string): Promise<ProbeResult> {
   try {
-    const { answer } = request({ url, method: 'POST', header: { 'content-type': contentType }, data })
+    const { answer } = request({
+      ...{ url, method: 'POST', header: { 'content-type': contentType }, data },
+      timeout: PROBE_TIMEOUT,
+    })
     const { statusCode, data: body } = await answer
     return { ok: true, statusCode, data: body }
   } catch (error) {

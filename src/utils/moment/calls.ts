@@ -80,7 +80,8 @@ export async function isChangeSaved(
   for (const delay of RETRY_DELAYS) {
     await pause(delay)
     const [refusal, moment] = await requestMomentDetail(id, { isShowToast: false, ...OWN_LIFE })
-    if (moment) return isChanged(moment)
+    // Canned answers bring another moment.
+    if (moment?.id === id) return isChanged(moment)
     if (refusal?.code === 404) return isChanged()
   }
   return false

@@ -132,10 +132,16 @@ export function unknownTemplateFields(
 
 /** Fills in an address from a place on the map. */
 export function addressOfPlace(place: SelectedLocation): TemplateForm {
-  const { province, city, district, street, name, address } = place
+  const { province = '', city = '', district = '', street = '', name = '', address = '' } = place
   if (place.hide_location) return {}
   const region = [province, city, district].filter((part, index, parts) => part !== parts[index - 1])
-  return { region: region.join(''), detailAddress: [street, name, address].join('') }
+  const withoutRegion = region.reduce(
+    (rest, part) => (rest.startsWith(part) ? rest.slice(part.length) : rest),
+    address,
+  )
+  // `street` is where the phone is.
+  const road = withoutRegion || (name ? '' : street)
+  return { region: region.join(''), detailAddress: road.endsWith(name) ? road : road + name }
 }
 
 /** "广东省-深圳市-南山区" is stored without the dashes. */

@@ -8,7 +8,12 @@ import { openPage } from '@/utils/navigation/open-page'
 import { toastHelper } from '@/utils/toast'
 
 /** The ways to what the user leaves to others, and to what others have left to the user. */
-export function useInheritance({ profile, refreshProfileInfo }: ReturnType<typeof useUserProfile>) {
+export function useInheritance({
+  profile,
+  hasFailed,
+  refreshProfileInfo,
+  reloadProfile,
+}: ReturnType<typeof useUserProfile>) {
   const user = useUserStore()
   const { isInFront, waitFor } = useThisPage()
   let isOpening = false
@@ -19,16 +24,19 @@ export function useInheritance({ profile, refreshProfileInfo }: ReturnType<typeo
     await waitFor('加载中...', refreshProfileInfo(), false)
     isOpening = false
     if (!isInFront()) return
+    const isOn = profile.value?.is_open_inherit
     // Without an answer the introduction would lead an owner with heirs through the set-up again.
-    if (!profile.value) return toastHelper.showToast({ title: '加载失败' })
-    openPage(profile.value.is_open_inherit ? '/pages/user/emergency/index' : '/pages/inherit-open/index')
+    if (!isOn && (hasFailed.value || !profile.value)) return toastHelper.showToast({ title: '加载失败' })
+    openPage(isOn ? '/pages/user/emergency/index' : '/pages/inherit-open/index')
   }
 
   async function openRelation(id: string): Promise<void> {
     if (!id) return toastHelper.showToast({ title: '故事ID不存在' })
     if (isOpening || !hasPage('pages/inherit-home/index')) return
     isOpening = true
-    const [, access] = (await waitFor('加载中...', fetchInheritAuthToken(id), false)) ?? []
+    const [error, access] = (await waitFor('加载中...', fetchInheritAuthToken(id), false)) ?? []
+    // The owner has withdrawn it.
+    if (error?.code === 404) void reloadProfile()
     const isAccepted =
       access?.access_token &&
       isInFront() &&

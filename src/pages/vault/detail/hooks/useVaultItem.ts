@@ -56,7 +56,10 @@ export function useVaultItem(id: () => string) {
     void load()
   })
   bus.on('vault-refresh', ({ action, targetId }) => {
-    if (targetId === id() && action !== 'delete') void load()
+    if (targetId !== id()) return
+    if (action !== 'delete') return void load()
+    item.value = undefined
+    state.value = 'gone'
   })
 
   return { gate, item, state, attachments, load, renewAddresses }
