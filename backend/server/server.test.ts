@@ -234,6 +234,25 @@ describe('sessions', () => {
     await moveClock(0)
   })
 
+  it('ends every session of an account that closes, and gives a number to one account alone', async () => {
+    const [phone, other] = ['13900000031', '13900000032']
+    const [app, second, neighbour] = [
+      await services.signedIn(phone),
+      await services.signedIn(phone),
+      await services.signedIn(other),
+    ]
+    await neighbour.ask('sms/code/send', { phone: other, type: 3 })
+    const { verify_token = '' } = await neighbour.ask('account/phone/update/verify_current', {
+      current_code: '1234',
+    })
+    await neighbour.call('sms/code/send', { phone, type: 4 })
+    const change = { phone, new_code: '1234', verify_token }
+    expect((await neighbour.call('account/phone/update/confirm', change)).code).not.toBe(200)
+
+    await app.ask('account/close', {})
+    expect((await second.call('user/info', {})).code).toBe(401)
+  })
+
   it('takes a closing account back for a week, then forgets it', async () => {
     const phone = '13900000002'
     const userId = async () => (await (await services.signedIn(phone)).ask('user/info', {})).user!.id

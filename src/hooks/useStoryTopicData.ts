@@ -61,15 +61,16 @@ const createLists = () => ({
   followedTopicList: shallowRef<Topic[]>([]),
   /** Ids of the first twenty followed topics. */
   followedTopicIds: shallowRef<string[]>([]),
-  /** What the user has followed or not since the topics were loaded, by topic. */
+  /** What the user has followed or not since the topics were loaded, by topic; and since the last load was begun. */
   followChanges: shallowRef<Record<string, boolean>>({}),
+  recentChanges: shallowRef<Record<string, boolean>>({}),
   allTopics: useAllTopics(),
 })
 
 /** Topics of stories, and which of them the user follows. */
 export function useStoryTopicData() {
   const lists = pageState('story-topics', createLists)
-  const { hotTopicList, followedTopicList, followedTopicIds, followChanges, allTopics } = lists
+  const { hotTopicList, followedTopicList, followedTopicIds, followChanges, recentChanges, allTopics } = lists
   const topicMoments = useTopicMoments()
 
   async function fetchHotTopics(): Promise<void> {
@@ -78,11 +79,12 @@ export function useStoryTopicData() {
   }
 
   async function fetchFollowedTopics(): Promise<void> {
+    recentChanges.value = {}
     const [, data] = await fetchTopics({ biz: TOPIC_BIZ.FOLLOW, limit: '20' }, { isShowToast: true })
     if (!data) return
     followedTopicList.value = data.topics
     followedTopicIds.value = data.topics.map(({ id }) => id)
-    followChanges.value = {}
+    followChanges.value = recentChanges.value
   }
 
   /** Searches only the loaded topics. */
@@ -97,7 +99,8 @@ export function useStoryTopicData() {
     followChanges.value[topicId] ?? (is_follow || followedTopicIds.value.includes(topicId))
 
   function showFollowed(topicId: string, is_follow: boolean): void {
-    followChanges.value = { ...followChanges.value, [topicId]: is_follow }
+    for (const changes of [followChanges, recentChanges])
+      changes.value = { ...changes.value, [topicId]: is_follow }
     const others = followedTopicIds.value.filter((id) => id !== topicId)
     followedTopicIds.value = is_follow ? [...others, topicId] : others
     const marked = (topics: Topic[]) =>

@@ -12,8 +12,12 @@ import { setConfig } from '@/utils/request'
 export const service = {
   /** Answers by the last part of the path. A missing one is an error; a promise answers later. */
   answers: {} as Record<string, unknown>,
+  /** As an answer: it is lost on the way, so that the service may have acted. */
+  LOST: Symbol('lost'),
   delay: 0,
   calls: [] as string[],
+  /** The last one of each call. */
+  requests: {} as Record<string, unknown>,
 }
 
 /** Makes all calls go to `service`. */
@@ -21,11 +25,13 @@ export function startService(): void {
   setConfig({
     baseUrl: '',
     useMock: true,
-    async mockAdapter(url) {
+    async mockAdapter(url, body) {
       const name = url.split('/').pop()!
       service.calls.push(name)
+      service.requests[name] = body
       await pause(service.delay)
       const data = await service.answers[name]
+      if (data === service.LOST) return { code: 0, message: '' }
       return data ? { code: 200, data } : { code: 500, message: '服务异常' }
     },
     getToken: () => useUserStore().token,

@@ -35,13 +35,30 @@ export const searchStoriesByKeyword = (keyword: string, options: CallOptions) =>
 export const searchSiteMoments = (filter: Wire.SiteFilter, options: CallOptions) =>
   call('search/site/moments', filter, options, ({ moments }) => listOf(readMoment)(moments))
 
+const readName = record({ name: text })
 const readFoundPerson = record({
   ...{ id: text, username: text, avatar: text, desc: text, ip_location: text, gender: text },
   display_profiles: readDisplayProfiles,
+  profile: record({
+    ...{ location: record({ city: text }), schools: listOf(readName), occupation: text },
+    ...{ current_company: record({ name: text, title: text }), hobbies: listOf(text) },
+  }),
   ...relationFlags,
 })
 export type FoundPerson = ReturnType<typeof readFoundPerson>
 
+/** Each can be searched: "深圳大学" finds others who were there. */
+export function factsOf({ ip_location, profile, display_profiles }: FoundPerson): string[] {
+  const { location, schools, occupation, current_company, hobbies } = profile
+  const { name, title } = current_company
+  const known = [
+    ...[location.city.replace(/市$/, ''), ...schools.map((school) => school.name), occupation],
+    ...[[name, title].filter(Boolean).join(' · '), ...hobbies],
+  ].filter((fact) => fact.trim())
+  const shown = display_profiles.flatMap(({ display_text }) => display_text.split(/[|/]/))
+  const facts = [ip_location, ...(known.length ? known : shown)].map((fact) => fact.trim())
+  return [...new Set(facts.filter(Boolean))]
+}
 export const searchCommunity = (request: Wire.CommunitySearchRequest, options: CallOptions) =>
   call(
     'community/search',

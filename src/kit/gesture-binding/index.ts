@@ -2,8 +2,8 @@ import { standIn } from '../plugins'
 import { parseExpression, type Variables } from './expression'
 
 /**
- * Moves elements by expressions: with the finger ("pan"), or with the time ("timing"). The app only hears of the start
- * and the end, so nothing it does can make a moving element stutter.
+ * Moves elements by expressions: with the finger ("pan"), or with the time ("timing"). The elements don't wait for the
+ * app, which only hears of it.
  */
 const TRANSFORMS = { translateX: 'px', translateY: 'px', rotateZ: 'deg', scale: '' }
 type TransformPart = keyof typeof TRANSFORMS
@@ -117,8 +117,8 @@ function runInTime(isOver: (variables: Variables) => boolean, move: Move, report
   const step = () => {
     const t = performance.now() - start
     const now = { ...AT_REST, t }
-    frame = requestAnimationFrame(step)
     move(now)
+    frame = requestAnimationFrame(step)
     if (!isStarted) report({ state: 'start', t })
     isStarted = true
     if (!isOver(now)) return

@@ -1,4 +1,5 @@
 import type { MomentSaveRequest, MomentsRequest } from '@contract/moments'
+import { bus } from '@/kit/bus'
 import { pause } from '@/kit/pause'
 import { flag, listOf, number, optional, record, text } from '../answers'
 import { OWN_LIFE } from '../inheritance'
@@ -84,5 +85,23 @@ export async function isChangeSaved(
     if (moment?.id === id) return isChanged(moment)
     if (refusal?.code === 404) return isChanged()
   }
+  void tellLater(id)
   return false
+}
+
+const LATE_DELAYS = [10_000, 20_000, 30_000, 60_000, 120_000, 300_000]
+
+/** A moment must not be called private while others can read it: its pages learn the truth when there is a line again. */
+async function tellLater(id: string): Promise<void> {
+  for (const delay of LATE_DELAYS) {
+    await pause(delay)
+    const [refusal, moment] = await requestMomentDetail(id, { isShowToast: false, ...OWN_LIFE })
+    if (refusal?.code === 404) return
+    if (moment?.id !== id) continue
+    bus.emit('updateShortNote', moment)
+    return bus.emit(
+      'storyFeedMomentPatched',
+      moment.is_public ? { action: 'update', id, moment } : { action: 'delete', id },
+    )
+  }
 }

@@ -15,7 +15,10 @@ import { toastHelper } from '@/utils/toast'
 const NOT_FOUND = 404
 
 /** The comments under a story, each with its replies. */
-export function useComments(momentId: () => string, onCountChange: (difference: number) => void) {
+export function useComments(
+  momentId: () => string,
+  on: { count: (difference: number) => void; gone: () => void },
+) {
   const list = usePagedList<MomentComment, string>({
     query: () => momentId() || undefined,
     async fetch({ cursor, query, signal }) {
@@ -69,7 +72,11 @@ export function useComments(momentId: () => string, onCountChange: (difference: 
     const isDone = await optimisticUpdate(
       `comment ${id}`,
       (isOn) => patch(id, isOn ? liked : { is_like, like_count }),
-      async () => !(await likeMomentComment(id, !is_like))[0],
+      async () => {
+        const [error] = await likeMomentComment(id, !is_like)
+        if (error?.code === NOT_FOUND) on.gone()
+        return !error
+      },
     )
     if (isDone === false) toastHelper.showToast({ title: '操作失败' })
   }
@@ -89,7 +96,7 @@ export function useComments(momentId: () => string, onCountChange: (difference: 
         comments: page.comments.filter((reply) => reply.id !== id),
       }))
     list.change((comments) => comments.filter((comment) => comment.id !== id))
-    onCountChange(-1)
+    on.count(-1)
   }
 
   return { list, loadReplies, showThread, toggleLike, remove }

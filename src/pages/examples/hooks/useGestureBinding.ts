@@ -102,7 +102,7 @@ export const drive = (
 export function useGestureBinding(defaultAnchor?: MaybeRefOrGetter<Target>) {
   const binding = plugin('gesture-binding')
   let held: { token: string; eventType: string } | undefined
-
+  let hasEnded = false
   const getAnchor = (target?: Target) => elementOf(target ?? toValue(defaultAnchor))
 
   function unbindByToken(token: string, eventType = 'pan'): void {
@@ -118,8 +118,10 @@ export function useGestureBinding(defaultAnchor?: MaybeRefOrGetter<Target>) {
     if (held) unbindByToken(held.token, held.eventType)
     held = undefined
   }
-  onScopeDispose(unbind)
-
+  onScopeDispose(() => {
+    unbind()
+    hasEnded = true
+  })
   function dispatch(handlers: Handlers, eventType: string, event: BindingEvent): void {
     const context = { token: held?.token, eventType, unbind }
     handlers.onEvent?.(event, context)
@@ -134,7 +136,7 @@ export function useGestureBinding(defaultAnchor?: MaybeRefOrGetter<Target>) {
   /** Returns undefined if nothing was bound. */
   function bind(request: BindRequest, handler: Listener | Handlers) {
     const { eventType } = request
-    if (!binding || !eventType) return undefined
+    if (!binding || !eventType || hasEnded) return undefined
     unbind()
     try {
       const answer = binding.bind(

@@ -73,6 +73,13 @@ export function useCommunitySearch(onFound: () => void) {
     user.change(follow)
   })
 
+  bus.on('topicFollowChanged', ({ topicId, isFollowed: is_follow }) => {
+    const follow = (topics: Topic[]) =>
+      topics.map((found) => (found.id === topicId ? { ...found, is_follow } : found))
+    firstTopics.value = follow(firstTopics.value)
+    topic.change(follow)
+  })
+
   const lists = { all, user, topic, story }
   watch(wanted, () => {
     firstPeople.value = []

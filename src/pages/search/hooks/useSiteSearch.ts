@@ -11,6 +11,11 @@ export function useSiteSearch(onFound: () => void) {
   const moments = shallowRef<Moment[]>([])
   const keyDays = shallowRef<KeyDay[]>([])
   const state = ref<'idle' | 'loading' | 'failed' | 'ended'>('idle')
+  /** Raised by each search of the user's own: its results begin at the top. */
+  const round = ref(0)
+  /** Deleted since the page was opened: a late answer may still have them. */
+  const goneIds = new Set<string>()
+  const isThere = ({ id }: { id: string }) => !goneIds.has(id)
   let latest = 0
   let repeat: (options?: { isQuiet: boolean }) => void = () => {}
   const isSearching = computed(() => state.value !== 'idle')
@@ -21,13 +26,16 @@ export function useSiteSearch(onFound: () => void) {
   ): Promise<boolean> {
     const order = ++latest
     repeat = (options) => void run(ask, options)
-    if (!isQuiet) state.value = 'loading'
+    if (!isQuiet) {
+      state.value = 'loading'
+      round.value++
+    }
     const found = await ask({ isShowToast: false })
     // What nobody has asked for changes nothing when it fails.
     if (order !== latest || (isQuiet && !found)) return false
     state.value = found ? 'ended' : 'failed'
-    moments.value = found?.moments ?? []
-    keyDays.value = found?.keyDays ?? []
+    moments.value = found?.moments.filter(isThere) ?? []
+    keyDays.value = found?.keyDays.filter(isThere) ?? []
     return found !== undefined
   }
 
@@ -38,7 +46,8 @@ export function useSiteSearch(onFound: () => void) {
   const searchMoments = (filter: SiteFilter) =>
     run(async (options) => {
       const [, found] = await searchSiteMoments(filter, options)
-      return found && { moments: found, keyDays: [] }
+      // The filters are for moments alone.
+      return found && { moments: found, keyDays: filter.keyword ? keyDays.value : [] }
     })
 
   function reset(): void {
@@ -48,14 +57,29 @@ export function useSiteSearch(onFound: () => void) {
     keyDays.value = []
   }
 
-  bus.on('momentDeleted', ({ id }) => (moments.value = moments.value.filter((moment) => moment.id !== id)))
+  function forget({ id }: { id: string }): void {
+    goneIds.add(id)
+    moments.value = moments.value.filter(isThere)
+    keyDays.value = keyDays.value.filter(isThere)
+  }
+  bus.on('momentDeleted', forget)
+  bus.on('key-day-deleted', forget)
   bus.on('updateShortNote', (changed) => {
     moments.value = moments.value.map((moment) => (moment.id === changed.id ? changed : moment))
   })
-  bus.on('key-day-deleted', ({ id }) => (keyDays.value = keyDays.value.filter((keyDay) => keyDay.id !== id)))
   bus.on('refresh-key-day-v3', () => {
     if (keyDays.value.length) repeat({ isQuiet: true })
   })
 
-  return { moments, keyDays, state, isSearching, searchKeyword, searchMoments, reset, repeat: () => repeat() }
+  return {
+    moments,
+    keyDays,
+    state,
+    round,
+    isSearching,
+    searchKeyword,
+    searchMoments,
+    reset,
+    repeat: () => repeat(),
+  }
 }

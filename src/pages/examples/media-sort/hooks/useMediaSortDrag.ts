@@ -1,8 +1,8 @@
 import { computed, nextTick, ref, type TemplateRef } from 'vue'
 import { animationCurves } from '@/hooks/use-animation'
+import { showToast } from '@/kit/dialogs'
 import { toPx } from '@/kit/elements'
 import type { Touch } from '@/kit/touch'
-import { toastHelper } from '@/utils/toast'
 import { drive, useGestureBinding } from '../../hooks/useGestureBinding'
 import { createMediaItems, findNearestSlot, getSlotPosition, reorderMediaItems } from './slots'
 
@@ -35,9 +35,10 @@ export function useMediaSortDrag(ghost: TemplateRef<HTMLElement>) {
     way = { x: 0, y: 0 }
     // The ghost has to lie over the card.
     await nextTick()
+    if (!ghost.value) return
     const binding = bindPan({
       anchor: card,
-      props: drive(ghost.value!, { 'transform.translateX': 'x+0', 'transform.translateY': 'y+0' }),
+      props: drive(ghost.value, { 'transform.translateX': 'x+0', 'transform.translateY': 'y+0' }),
       onMove: (x, y) => {
         way = { x, y }
         makeRoom()
@@ -46,7 +47,7 @@ export function useMediaSortDrag(ghost: TemplateRef<HTMLElement>) {
     })
     if (binding?.token) return
     dragged.value = undefined
-    toastHelper.showToast({ title: '手势绑定 绑定失败' })
+    showToast({ title: '手势绑定 绑定失败' })
   }
 
   function makeRoom(): void {
@@ -58,7 +59,7 @@ export function useMediaSortDrag(ghost: TemplateRef<HTMLElement>) {
 
   /** The touch and the module both say that the finger has been lifted. */
   async function release(): Promise<void> {
-    if (!dragged.value || isSnapping.value) return
+    if (!dragged.value || isSnapping.value || !ghost.value) return
     const { id, origin } = dragged.value
     isSnapping.value = true
     const [start, end] = [getSlotPosition(origin), getSlotPosition(itemOf(id).order)]
@@ -66,7 +67,7 @@ export function useMediaSortDrag(ghost: TemplateRef<HTMLElement>) {
       'transform.translateX': animationCurves.easeOut(way.x, toPx(end.x - start.x), SNAP_TIME),
       'transform.translateY': animationCurves.easeOut(way.y, toPx(end.y - start.y), SNAP_TIME),
     }
-    await runTiming(drive(ghost.value!, home), SNAP_TIME)
+    await runTiming(drive(ghost.value, home), SNAP_TIME)
     dragged.value = undefined
     isSnapping.value = false
   }
@@ -74,7 +75,7 @@ export function useMediaSortDrag(ghost: TemplateRef<HTMLElement>) {
   function handleItemTap(id: string): void {
     if (dragged.value) return
     previewId.value = id
-    toastHelper.showToast({ title: `点击了卡片: ${id}` })
+    showToast({ title: `点击了卡片: ${id}` })
   }
 
   function resetOrder(): void {

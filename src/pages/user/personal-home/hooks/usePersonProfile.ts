@@ -18,7 +18,8 @@ export function usePersonProfile() {
   const profile = shallowRef<UserProfile>()
   const hasFailed = ref(false)
   let latestLoad = 0
-
+  /** Raised by each follow: an answer that was asked for before doesn't know of it. */
+  let follows = 0
   function open(userId = ''): void {
     id.value = userId || ownId()
     const stored = known.get(id.value)
@@ -28,10 +29,11 @@ export function usePersonProfile() {
   }
 
   async function load(): Promise<void> {
-    const [order, owner] = [++latestLoad, ownId()]
+    const [order, owner, followsBefore] = [++latestLoad, ownId(), follows]
     const request = isOwn.value ? {} : { user_id: id.value }
     const [, fresh] = await fetchUserProfile(request, { isShowToast: false })
     if (order !== latestLoad || owner !== ownId()) return
+    if (fresh && followsBefore !== follows) return load()
     hasFailed.value = !fresh
     if (!fresh) return
     profile.value = fresh
@@ -42,8 +44,7 @@ export function usePersonProfile() {
   bus.on('userFollowChanged', ({ userId, isFollowed }) => {
     known.delete(userId)
     if (userId !== id.value) return
-    // Its answer doesn't know of the change.
-    if (latestLoad) latestLoad++
+    follows++
     if (!profile.value || profile.value.is_follow === isFollowed) return
     const { is_fan, profile: details } = profile.value
     const fan_count = Math.max(0, details.fan_count + (isFollowed ? 1 : -1))
@@ -52,6 +53,12 @@ export function usePersonProfile() {
       ...{ is_follow: isFollowed, is_mutual: isFollowed && is_fan },
       profile: { ...details, fan_count },
     }
+  })
+
+  // What was loaded while the service was deciding may be old.
+  bus.on('userFollowSaved', () => {
+    known.clear()
+    if (id.value) void load()
   })
 
   return { id, isOwn, profile, hasFailed, open, load }

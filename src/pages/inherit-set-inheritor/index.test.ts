@@ -1,0 +1,49 @@
+import { beforeAll, expect, test } from 'vitest'
+import { pause } from '@/kit/pause'
+import { open, runPages, service, tap } from '@/testing/pages'
+import HeirsPage from './index.vue'
+
+const HEIRS = 'pages/inherit-set-inheritor/index'
+
+beforeAll(() => runPages({ [HEIRS]: HeirsPage }, ['pages/launch/index', 'pages/inherit-select-range/index']))
+
+const fill = (values: string[]) =>
+  document.querySelectorAll('input').forEach((field, index) => {
+    field.value = values[index] ?? ''
+    field.dispatchEvent(new InputEvent('input'))
+  })
+
+test('an heir who was removed after a lost answer is removed at the service too', async () => {
+  await open(`/${HEIRS}?mode=next`)
+  await expect.poll(() => document.querySelectorAll('input').length).toBe(3)
+  document.querySelector<HTMLElement>('.add')!.click()
+  await expect.poll(() => document.querySelectorAll('input').length).toBe(6)
+  const [first, second] = [
+    { username: '甲甲', phone: '13900000001', email: '' },
+    { username: '乙乙', phone: '13900000002', email: '' },
+  ]
+  fill([first, second].flatMap((heir) => Object.values(heir)))
+  service.answers = { save: service.LOST }
+  tap('下一步')
+  await expect.poll(() => service.calls).toContain('save')
+  await expect.poll(() => document.querySelector('form')!.inert).toBe(false)
+  service.answers = {
+    inherit: {
+      heirs: [
+        { id: '1', ...first },
+        { id: '2', ...second },
+      ],
+    },
+    delete: {},
+    save: {},
+  }
+  document.querySelector<HTMLElement>('[aria-label="删除继承人一"]')!.click()
+  await expect.poll(() => document.body.textContent).toContain('确认删除「甲甲」')
+  // A dialog that opens ignores taps.
+  await pause(400)
+  tap('确定删除')
+  await expect.poll(() => document.querySelectorAll('input').length).toBe(3)
+  tap('下一步')
+  await expect.poll(() => service.requests.delete).toEqual({ ids: ['1'] })
+  await expect.poll(() => service.requests.save).toMatchObject({ heirs: [{ id: '2', username: '乙乙' }] })
+})
