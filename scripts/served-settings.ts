@@ -17,6 +17,7 @@ export function servedSettings(backendPort = process.env.BACKEND_PORT ?? '5180')
     SAMPLE_IMAGE: `${web}/files/topic-5/mountain-path.png`,
     UPDATE_KEY: updatePublicKey,
   }
+
   const script = `<script>window.mivraSettings = ${JSON.stringify(settings)}</script>`
   const withSettings = (html: string) => html.replace('<head>', `<head>${script}`)
   return {

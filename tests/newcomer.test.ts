@@ -72,6 +72,7 @@ test('a newcomer tells of himself: the schools that are left go with him, and a 
     await school.getByText(row, { exact: true }).click()
     await phone.getByText('确定', { exact: true }).last().click()
   }
+
   const save = async () => {
     await school.getByText('保存', { exact: true }).click()
     await school.waitFor({ state: 'detached' })

@@ -54,6 +54,7 @@ test('photos and words outlive a dead phone, and are saved once', async () => {
     await phone.waitForTimeout(1500)
     await create(phone, '从相册选择')
   }
+
   const expectDraft = async () => {
     await expect.poll(async () => (await tiles(phone)).length).toBe(3)
     expect(await editor(phone).getByPlaceholder('正文').inputValue()).toBe(TEXT)

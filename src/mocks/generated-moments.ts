@@ -10,6 +10,7 @@ const TITLES = {
   video: '一段很长很长的视频标题，'.repeat(8),
   photos: '一段很长很长的图文标题，'.repeat(8),
 }
+
 const FILLER = '今天沿着江边走了很久，风把云吹得很低，路灯一盏一盏亮起来。'.repeat(4)
 
 /** Stories for the feeds, with longer titles and names than any layout expects. */

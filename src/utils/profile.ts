@@ -47,6 +47,7 @@ export function readUserProfile(value: unknown) {
   const { is_mutual = profile.is_follow && profile.is_fan } = value as Wire.UserProfileResponse
   return { ...profile, is_mutual }
 }
+
 export type UserProfile = ReturnType<typeof readUserProfile>
 
 /** Without a `user_id` the signed-in user's own. */
@@ -66,6 +67,7 @@ const LEVELS: Record<number, string> = {
   [SCHOOL_STAGE.HIGH]: '中学',
   [SCHOOL_STAGE.UNIVERSITY]: '大学',
 }
+
 export const schoolStageToLevel = (stage: number): string => LEVELS[stage] ?? ''
 
 /** Schools as the profile's pages edit them. The `id` is the place in the list, which is all that the service knows. */

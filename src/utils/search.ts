@@ -59,6 +59,7 @@ export function factsOf({ ip_location, profile, display_profiles }: FoundPerson)
   const facts = [ip_location, ...(known.length ? known : shown)].map((fact) => fact.trim())
   return [...new Set(facts.filter(Boolean))]
 }
+
 export const searchCommunity = (request: Wire.CommunitySearchRequest, options: CallOptions) =>
   call(
     'community/search',

@@ -56,6 +56,7 @@ async function pickUnderGuard<T>(pick: () => Promise<T>, free: () => void): Prom
     free()
     bus.emit(hasLeft ? 'resume-auth:request' : 'resume-auth:suppress-once')
   }
+
   let timer: ReturnType<typeof setTimeout> | undefined
   const stopListening = onAppShow(() => {
     stopListening()

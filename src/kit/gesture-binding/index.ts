@@ -71,6 +71,7 @@ interface Finger {
   y: number
   time: number
 }
+
 const fingerOf = ({ clientX: x, clientY: y, timeStamp: time }: PointerEvent): Finger => ({ x, y, time })
 
 /** The finger that is down: a long press binds when its finger has long been there. */
@@ -91,6 +92,7 @@ function followFinger(anchor: HTMLElement | undefined, move: Move, report: Repor
     // The caller gets its token first.
     queueMicrotask(() => signal.aborted || report({ state: 'start', deltaX: 0, deltaY: 0 }))
   }
+
   const follow = (state: 'move' | 'end' | 'cancel') => (event: PointerEvent) => {
     if (!start || !event.isPrimary) return
     // A cancelled finger has no place.
@@ -125,6 +127,7 @@ function runInTime(isOver: (variables: Variables) => boolean, move: Move, report
     cancelAnimationFrame(frame)
     report({ state: 'exit', t })
   }
+
   let frame = requestAnimationFrame(step)
   return () => cancelAnimationFrame(frame)
 }
@@ -153,6 +156,7 @@ function gestureBinding(): GestureBindingPlugin {
       const move: Move = (variables) => {
         for (const { element, property, valueAt } of entries) write(element, property, valueAt(variables))
       }
+
       const token = String(++bindings)
       const end =
         eventType === 'pan'

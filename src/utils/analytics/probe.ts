@@ -48,6 +48,7 @@ export async function probeReceiver(appId: string, serverUrl: string, common: Re
       probe_at: now,
     },
   }
+
   const form = {
     appid: appId,
     source: 'client',
@@ -55,6 +56,7 @@ export async function probeReceiver(appId: string, serverUrl: string, common: Re
     deviceId: distinctId,
     data: JSON.stringify(record),
   }
+
   const normalUrl = `${serverUrl}/sync_xcx`
   const debugUrl = `${serverUrl}/data_debug`
   const [normalResult, debugResult] = await Promise.all([

@@ -87,6 +87,7 @@ export async function publishKeyDay(request: KeyDayPublishRequest): ReturnType<t
     const [, answer] = await fetchKeyDaysWithoutConfirm(is_private === 1, { isShowToast: false })
     return answer?.keyDays
   }
+
   const isRepeated = unanswered?.text === text
   const waitingIds = isRepeated ? unanswered!.waitingIds : (await fetchWaiting())?.map(({ id }) => id)
 
@@ -112,6 +113,7 @@ export async function publishKeyDay(request: KeyDayPublishRequest): ReturnType<t
     unanswered = undefined
     return [undefined, sent]
   }
+
   const [error] = result
   if (error && !error.isHandled)
     toastHelper.showToast({ title: error.code === 0 ? '网络开小差了' : error.message })

@@ -33,6 +33,7 @@ export async function sendLateLogout(): Promise<void> {
     const [error] = await call('account/logout', {}, { ...withoutSession, header })
     return error?.code
   }
+
   let code = await logOut(kept.token)
   if (code === 401) {
     const [error, fresh] = await call('token/refresh', { refresh_token: kept.refreshToken }, withoutSession)

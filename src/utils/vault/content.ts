@@ -14,6 +14,7 @@ export const ADDRESS_TEMPLATE_FIELDS = {
   name: '姓名',
   phone: '手机号',
 }
+
 export const INVOICE_TEMPLATE_FIELDS = {
   name: '名称',
   taxId: '税号',
@@ -44,6 +45,7 @@ const LEGACY_TEMPLATE_FIELD_LABELS: Record<string, string | undefined> = {
   bank_account: '银行账号',
   invoice_title: '发票抬头',
 }
+
 /** Plain text in a template gets this label. */
 const TEXT_LABEL = '备注'
 
@@ -123,6 +125,7 @@ export function unknownTemplateFields(
       return value !== '' && !isShown
     })
   }
+
   const legacy = legacyFields(content)
   if (legacy) {
     return legacy.flatMap(({ name, key, value }) => (value && !(name in labels) ? { key, value } : []))

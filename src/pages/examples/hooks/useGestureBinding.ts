@@ -79,6 +79,7 @@ const HANDLER_OF: Record<string, Exclude<keyof Handlers, 'onEvent' | 'onState' |
   exit: 'onExit',
   interceptor: 'onIntercept',
 }
+
 const ENDS = ['end', 'cancel', 'exit', 'fail']
 const log = logger('[GestureBinding]')
 
@@ -164,6 +165,7 @@ export function useGestureBinding(defaultAnchor?: MaybeRefOrGetter<Target>) {
         x = y = 0
         return options.onStart?.(event)
       }
+
       const isOver = ENDS.includes(state)
       const hasMoved = finite(deltaX) !== undefined || finite(deltaY) !== undefined
       x = finite(deltaX) ?? x
@@ -172,6 +174,7 @@ export function useGestureBinding(defaultAnchor?: MaybeRefOrGetter<Target>) {
         if (hasMoved || state === 'move' || state === 'turn') options.onMove?.(x, y, event)
         return
       }
+
       const end = [x, y, finite(velocityX), finite(velocityY), event] as const
       options.onEnd?.(...end)
       if (state === 'cancel' || state === 'fail') options.onCancel?.(...end)
@@ -194,6 +197,7 @@ export function useGestureBinding(defaultAnchor?: MaybeRefOrGetter<Target>) {
         exitExpression: run.exitExpression || `t>${time}`,
         props: run.props ?? [],
       }
+
       const answer = bind(request, (event) => {
         const { state } = event
         run.onEvent?.(event)

@@ -30,7 +30,9 @@ export function useEditorTools(
     get: () => (voice.isPanelOpen.value ? 'voice' : openPanel.value),
     set(wanted) {
       openPanel.value = wanted === 'voice' ? '' : wanted
-      if (voice.isPanelOpen.value !== (wanted === 'voice')) void voice.togglePanel()
+      // Who taps into the text keeps the keyboard.
+      if (wanted !== 'voice') voice.isPanelOpen.value = false
+      else if (!voice.isPanelOpen.value) void voice.togglePanel()
     },
   })
 
@@ -68,6 +70,7 @@ export function useEditorTools(
       const { confirm } = await toastHelper.showModal({ ...question, confirmText: '替换' })
       if (!confirm) return
     }
+
     // Without its row the title would be lost.
     if (story.title) isMediaFirst.value = false
     Object.assign(form, {

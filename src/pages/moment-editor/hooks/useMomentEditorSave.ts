@@ -69,10 +69,12 @@ export function useMomentEditorSave(
       draft.isSentHere.value = true
       safetyCopy.write()
     }
+
     const [error, id] = await saveMoment({ ...moment, id: knownId || undefined })
     if (error && error.code !== 0 && !knownId) form.unanswered = undefined
     return error ? undefined : id
   }
+
   /** Another phone may have changed or deleted the moment meanwhile. */
   async function askForStored(): Promise<'replace' | 'new' | 'stop'> {
     const [error, stored] = await requestMomentDetail(editedId.value, { isShowToast: true })
@@ -127,6 +129,7 @@ export function useMomentEditorSave(
       retryMedia()
       return refuse('部分媒体上传失败，正在重新上传')
     }
+
     const { title, content, isFeatured, locationInfo, momentTime, selectedTags, selectedTopics } = form
     const wasEdited = editedId.value !== ''
     const id = await send({

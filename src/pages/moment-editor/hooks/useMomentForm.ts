@@ -122,6 +122,7 @@ export function useMomentForm() {
     if (draft.momentTime) chooseTime(draft.momentTime)
     ownsDraft = true
   }
+
   /**
    * A save whose answer was lost may have arrived: then there is nothing left to write, and the draft goes. If the user
    * has written on since, the draft becomes a moment of its own.
@@ -142,6 +143,7 @@ export function useMomentForm() {
     toastHelper.showToast({ title: '上次的内容已保存' })
     return true
   }
+
   function chooseTime(seconds: number): void {
     hasChosenTime = true
     form.momentTime = seconds
@@ -186,6 +188,7 @@ export function useMomentForm() {
       if (form.selectedTags.length) return
       tags = find(loaded)
     }
+
     const wasUnchanged = !isChanged()
     form.selectedTags = tags
     if (wasUnchanged) keepAsUnchanged()
@@ -230,4 +233,5 @@ export function useMomentForm() {
     ...{ loadState, loadMoment, isChanged, chooseTime, saveDraft, clearDraft, mediaInDraft },
   }
 }
+
 export type MomentForm = ReturnType<typeof useMomentForm>

@@ -30,6 +30,7 @@ export function useSiteSearch(onFound: () => void) {
       state.value = 'loading'
       round.value++
     }
+
     const found = await ask({ isShowToast: false })
     // What nobody has asked for changes nothing when it fails.
     if (order !== latest || (isQuiet && !found)) return false

@@ -19,6 +19,7 @@ const NAMES = {
   Y: '扬州 烟台',
   Z: '郑州 珠海 中山',
 }
+
 const HOT = ['北京', '上海', '广州', '深圳', '杭州', '长沙', '成都', '武汉', '西安']
 
 const all = Object.entries(NAMES)

@@ -53,6 +53,7 @@ export function useAlarm({ form, hasReminder, loadedForm }: KeyDayForm) {
       await withPermissionPrompt(() => removeFromCalendar(formerId))
       delete entries[formerKey]
     }
+
     const isMissing = isWanted && !entries[key]
     const id = isMissing ? await withPermissionPrompt(() => addToCalendar(entry)) : undefined
     if (id) entries[key] = id

@@ -100,4 +100,5 @@ export function useKeyDayV3DetailSync(
     ...{ openKeyDay, loadForm, stopLoading, followRecognition },
   }
 }
+
 export type KeyDayDetailSync = ReturnType<typeof useKeyDayV3DetailSync>

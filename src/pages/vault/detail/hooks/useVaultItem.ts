@@ -33,6 +33,7 @@ export function useVaultItem(id: () => string) {
       loadedAt = performance.now()
       arrived.value = arrived.value.filter((attachment) => !before.includes(attachment))
     }
+
     // Lists may still show it: it was deleted on another phone, or the answer was lost.
     if (error?.code === NOT_FOUND) bus.emit('vault-refresh', { action: 'delete', targetId: id() })
     state.value = fresh ? 'ready' : error?.code === NOT_FOUND ? 'gone' : item.value ? 'ready' : 'failed'

@@ -13,6 +13,7 @@ const author = (id: string) => {
   const number = Number(id.split('_').at(-1))
   return { id: `user_${number}`, username: `朋友${number}`, avatar: avatar(number) }
 }
+
 const comment = ({ id, seconds, ...details }: Comment) => ({
   ...{
     id,
