@@ -118,6 +118,26 @@ test('the draft of a moment that was saved after all never harms it, nor does an
   await editor(phone).waitFor({ state: 'detached' })
   expect(await saved('外婆的生日')).toHaveLength(1)
 
+  // Two lost answers with a change between them.
+  await create(phone, '记录文字')
+  await text.fill('双重甲')
+  for (const words of ['双重甲', '双重甲乙']) {
+    await text.fill(words)
+    await world.order('fault', { path: 'moment/save', times: 1, cut: 'after' })
+    await done(phone)
+    await expect.poll(async () => (await saved(words)).length).toBe(1)
+    await expect
+      .poll(() =>
+        editor(phone)
+          .locator('main')
+          .evaluate((main) => (main as HTMLElement).inert),
+      )
+      .toBe(false)
+  }
+  await done(phone)
+  await editor(phone).waitFor({ state: 'detached' })
+  expect([await saved('双重甲'), await saved('双重甲乙')].map(({ length }) => length)).toEqual([0, 1])
+
   const [moment] = await saved('外婆的生日')
   await control(phone, 'raise', 'openPage', `/pages/story-feed-detail/index?id=${moment!.id}`)
   await phone.getByLabel('编辑').click()

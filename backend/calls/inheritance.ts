@@ -76,7 +76,7 @@ export function handOver(caller: Caller, owner: string) {
     const secret = randomBytes(32).toString('hex')
     const code = INHERIT_CODE_PREFIX + secret
     const from = state.accounts.get(owner)!.username
-    state.handOvers.add({ id: hashOf(secret), owner, heir: id })
+    state.handOvers.add({ id: hashOf(secret), owner, heir: id, contact: phone || email })
     send(caller, {
       way: phone ? 'sms' : 'email',
       to: phone || email,
@@ -123,11 +123,11 @@ export const inheritance: Handlers<InheritanceCalls> = {
     if (ids.size > Math.max(known.length, MOST_HEIRS)) refuse(`最多设置${MOST_HEIRS}位继承人`)
     for (const heir of saved) {
       const before = known.find(({ id }) => id === heir.id)
-      // Another person: the one before keeps neither code nor access. An added contact changes nothing.
-      const isOther =
-        before &&
-        ((before.phone && before.phone !== heir.phone) ||
-          (before.email && before.email.toLowerCase() !== heir.email.toLowerCase()))
+      const has = (contact = '') => [heir.phone, heir.email.toLowerCase()].includes(contact.toLowerCase())
+      const proofs = state.handOvers.filter((one) => one.heir === heir.id)
+      const proved = proofs.length ? proofs.map(({ contact }) => contact) : [before?.phone || before?.email]
+      // Another person: the one before keeps neither code nor access. His other contact may change.
+      const isOther = before && !proved.every(has)
       if (isOther) removeWithAll(state, heir.id)
       state.heirs.add(isOther ? { ...heir, avatar: '' } : heir)
     }
@@ -178,7 +178,11 @@ export const inheritance: Handlers<InheritanceCalls> = {
       const own = state.handOvers.find((one) => one.heir === heir.id && !one.user)
       return grant(
         caller,
-        state.handOvers.change((bound ?? own ?? found).id, { user: user.id, heir: heir.id }),
+        state.handOvers.change((bound ?? own ?? found).id, {
+          user: user.id,
+          heir: heir.id,
+          contact: account,
+        }),
       )
     },
   ),

@@ -281,6 +281,8 @@ export interface StoredHeir extends Owned {
  */
 export interface HandOver extends Owned {
   heir: string
+  /** The number or address to which the code was sent, or that the heir has proved. */
+  contact?: string
   /** The account that the heir has bound. */
   user?: string
 }

@@ -170,6 +170,12 @@ export function inheritance(state: State, context: SeedContext): void {
   const ofFang = addHeir({ id: 'heir-of-fang-1', ...daughter(SHEN_FANG) })
   addHeir({ id: 'heir-of-fang-2', owner: SHEN_FANG, username: '阿哲', email: 'heir@example.com' })
 
-  state.handOvers.add({ id: 'handed-by-jianguo', owner: JIANGUO, heir: ofJianguo, user: XIAOMAN })
-  state.handOvers.add({ id: hashOf(SHEN_FANG_CODE), owner: SHEN_FANG, heir: ofFang })
+  state.handOvers.add({
+    id: 'handed-by-jianguo',
+    owner: JIANGUO,
+    heir: ofJianguo,
+    user: XIAOMAN,
+    contact: FIRST_PHONE,
+  })
+  state.handOvers.add({ id: hashOf(SHEN_FANG_CODE), owner: SHEN_FANG, heir: ofFang, contact: FIRST_PHONE })
 }

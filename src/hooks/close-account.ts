@@ -1,3 +1,5 @@
+import { onAppShow } from '@/kit/app'
+import { bus } from '@/kit/bus'
 import { storage } from '@/kit/storage'
 import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
 import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
@@ -30,9 +32,9 @@ async function forgetUser(userId: string): Promise<void> {
 }
 
 async function finish(userId: string): Promise<void> {
-  storage.remove(KEY)
   storeLogoutMessage('注销申请已提交，7天内重新登录将自动取消')
   await forgetUser(userId)
+  forgetClosing()
 }
 
 /** The account is deleted in 7 days unless the user signs in again. */
@@ -43,17 +45,26 @@ export async function closeAccount(): Promise<boolean> {
   const [error] = await call('account/close', {}, { isShowToast: true })
   // Only the answer may be lost: then the service knows this session no more, and the next call ends it.
   const isOpen = error && (error.code !== 0 || (await refreshUser()))
-  if (isOpen) storage.remove(KEY)
+  if (isOpen) forgetClosing()
   if (error && user.token) return false
   await finish(userId)
   return true
 }
 
-/** At the start: the session has ended since, because the closing had arrived. */
-export async function finishClosing(): Promise<void> {
-  const userId = storage.get(KEY)
-  if (userId && !useUserStore().token) await finish(userId)
-}
-
 /** The service still knows the session, or the user has signed out by himself. */
 export const forgetClosing = (): void => storage.remove(KEY)
+
+/** Finds out what has become of a closing without an answer. */
+export function watchClosing(): void {
+  const user = useUserStore()
+  async function check(): Promise<void> {
+    const userId = storage.get(KEY)
+    if (!userId) return
+    // The service has ended the session, so the closing had arrived.
+    if (!user.token) await finish(userId)
+    else if (await refreshUser()) forgetClosing()
+  }
+  void check()
+  onAppShow(check)
+  bus.on('user:session-ended', check)
+}

@@ -9,7 +9,7 @@ import {
 
 const MOST = 10
 /** In ms. */
-const REMOVE_PAUSE = 400
+const MOVE_PAUSE = 300
 
 /** What the user has searched lately on one of the two search pages. */
 export function useKeywordHistory(biz: SearchKeywordBiz) {
@@ -20,15 +20,18 @@ export function useKeywordHistory(biz: SearchKeywordBiz) {
     if (fresh) history.value = fresh.slice(0, MOST)
   }
 
-  let removedAt = -REMOVE_PAUSE
+  let movedAt = -MOVE_PAUSE
+  const removing = new Set<string>()
 
   async function remove({ id }: SearchKeywordHistory): Promise<void> {
-    // The next word slides under the finger of a double tap.
-    if (performance.now() - removedAt < REMOVE_PAUSE) return
-    removedAt = performance.now()
+    // After a removal the next word slides under the finger of a double tap.
+    if (removing.has(id) || performance.now() - movedAt < MOVE_PAUSE) return
+    removing.add(id)
     const [error] = await deleteSearchKeywords([id])
-    if (!error) history.value = history.value.filter((entry) => entry.id !== id)
-    removedAt = performance.now()
+    removing.delete(id)
+    if (error) return
+    history.value = history.value.filter((entry) => entry.id !== id)
+    movedAt = performance.now()
   }
 
   async function clear(): Promise<void> {

@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
+import { bus } from '@/kit/bus'
 import { requestMomentDetail } from '@/utils/moment/calls'
 import { type Moment, readMoment } from '@/utils/moment/records'
 import { announceGone } from '@/utils/moment/story-changes'
@@ -41,13 +42,17 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
   /** Its author has deleted it, or keeps it to himself now. */
   function forget(): void {
     // The toast has told why; without a copy the page says it.
-    if (story.value) goBack()
+    const isShown = story.value !== undefined
     story.value = undefined
+    if (isShown) goBack()
     state.value = 'gone'
     announceGone(id)
   }
 
   const goBack = () => leave(navigateBackWithFallback, {})
-
+  // On another page.
+  bus.on('momentDeleted', (gone) => {
+    if (gone.id === id && story.value) forget()
+  })
   return { story, isFresh, state, open, load, goBack }
 }

@@ -113,12 +113,20 @@ export function useStoryTopicData() {
   // On another page.
   bus.on('topicFollowChanged', ({ topicId, isFollowed: is_follow }) => showFollowed(topicId, is_follow))
 
+  /** Undefined if that can't be found out. */
+  async function isFollowedAtService(topicId: string, cursor = ''): Promise<boolean | undefined> {
+    const request = { biz: TOPIC_BIZ.FOLLOW, limit: '20', cursor }
+    const [, data] = await fetchTopics(request, { isShowToast: false })
+    if (!data) return undefined
+    if (data.topics.some(({ id }) => id === topicId)) return true
+    return data.next_cursor ? isFollowedAtService(topicId, data.next_cursor) : false
+  }
+
   async function send(topicId: string, is_follow: boolean): Promise<boolean> {
     const [error] = await followTopic(topicId, is_follow)
     if (error?.code !== 0) return !error
     // Only the answer may be lost.
-    const [, data] = await fetchTopics({ biz: TOPIC_BIZ.FOLLOW, limit: '20' }, { isShowToast: false })
-    return data !== undefined && data.topics.some(({ id }) => id === topicId) === is_follow
+    return (await isFollowedAtService(topicId)) === is_follow
   }
 
   async function toggleFollow(topicId: string, was_follow?: boolean): Promise<void> {

@@ -97,7 +97,8 @@ export function applySchoolChange(
   schools: ProfileSchoolForm[],
   { before, after }: BusEvents['profile-school-changed'],
 ): ProfileSchoolForm[] {
-  const place = before ? Number(before.id) : schools.length
+  const known = schools.findIndex(({ id }) => id === before?.id)
+  const place = known < 0 ? schools.length : known
   const changed = [...schools.slice(0, place), ...(after ? [after] : []), ...schools.slice(place + 1)]
   return changed.map((school, index) => ({ ...school, id: String(index) }))
 }

@@ -14,7 +14,10 @@ export function useItemRemoval() {
   async function remove(id: string): Promise<boolean> {
     const [error] = await deleteSafeBoxFile(id)
     // After a lost answer it may be gone already.
-    if (error && error.code !== NOT_FOUND) return false
+    if (error && error.code !== NOT_FOUND) {
+      if (error.code === 0) bus.emit('vault-refresh', { action: 'move', targetId: id })
+      return false
+    }
     void drafts.removeDrafts(drafts.draftsOf(id).map(({ taskId }) => taskId))
     bus.emit('vault-refresh', { action: 'delete', targetId: id })
     return true

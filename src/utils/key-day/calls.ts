@@ -1,10 +1,10 @@
 import {
   type Bit,
-  KEY_DAY_AI_STATUS,
   type KeyDayPublishRequest,
   type KeyDayUpdateRequest,
   TIME_DIRECTION,
 } from '@contract/key-days'
+import { bus } from '@/kit/bus'
 import { listOf, number, optional, record, text } from '../answers'
 import { call, type CallOptions } from '../request'
 import { toastHelper } from '../toast'
@@ -33,6 +33,21 @@ export interface KeyDayListQuery {
   isPrivate: boolean
 }
 
+/** The key days that the service has told in this run, by list. */
+let knownIds: Record<string, Set<string>> = {}
+const listName = (list: 'all' | 'unconfirmed', isPrivate: boolean) => `${list} ${isPrivate}`
+
+const noteIds =
+  (list: 'all' | 'unconfirmed', isPrivate: boolean) => (answer: Parameters<typeof readKeyDayAnswer>[0]) => {
+    const read = readKeyDayAnswer(answer)
+    const name = listName(list, isPrivate)
+    knownIds = {
+      ...knownIds,
+      [name]: new Set([...(knownIds[name] ?? []), ...read.keyDays.map(({ id }) => id)]),
+    }
+    return read
+  }
+
 /** The page after `cursor`; without one the first. */
 export function fetchKeyDayPage(
   { categoryId, isPrivate }: KeyDayListQuery,
@@ -47,12 +62,17 @@ export function fetchKeyDayPage(
     cursor: cursor || 0,
     limit: KEY_DAY_PAGE_SIZE,
   }
-  return call('key_days/list', request, options, readKeyDayAnswer)
+  return call('key_days/list', request, options, noteIds('all', isPrivate))
 }
 
 /** The key days that the service has recognised in a sentence and the user hasn't confirmed yet. */
 export const fetchKeyDaysWithoutConfirm = (isPrivate: boolean, options: CallOptions) =>
-  call('key_days/without/confirm', { is_private: toBit(isPrivate) }, options, readKeyDayAnswer)
+  call(
+    'key_days/without/confirm',
+    { is_private: toBit(isPrivate) },
+    options,
+    noteIds('unconfirmed', isPrivate),
+  )
 
 /** Without a key day the call has failed, even if there is no error. `ask` is a question of the service. */
 export const fetchKeyDayInfo = (id: string, time_direction: number | undefined, options: CallOptions) =>
@@ -74,8 +94,31 @@ const sendSentence = (request: KeyDayPublishRequest) =>
     record({ id: normalizeKeyDayId, session_id: text }),
   )
 
-/** A sentence whose answer was lost, with the key days that were being read or waited for the user before it. */
-let unanswered: { text: string; waitingIds: string[] } | undefined
+/**
+ * A sentence whose answer was lost, with the key days that were known before it. It can only be told by them: the
+ * service makes its own words of a sentence.
+ */
+let unanswered: { sentence: string; before: typeof knownIds } | undefined
+bus.on('user:session-ended', () => {
+  knownIds = {}
+  unanswered = undefined
+})
+
+/** What the service has made of a new sentence: false if nothing, undefined if that can't be found out. */
+async function findSent(isPrivate: boolean, before: typeof knownIds): Promise<KeyDay | false | undefined> {
+  const options = { isShowToast: false }
+  const answers = await Promise.all([
+    // Here until the service has read it; later only what the user must confirm.
+    fetchKeyDaysWithoutConfirm(isPrivate, options),
+    fetchKeyDayPage({ categoryId: '', isPrivate }, '', options),
+  ])
+  if (answers.some(([error]) => error)) return undefined
+  const known = [listName('unconfirmed', isPrivate), listName('all', isPrivate)].map((name) => before[name])
+  // A list that was never loaded can't tell what is new in it.
+  const all = new Set(known.flatMap((ids) => [...(ids ?? [])]))
+  const found = answers.flatMap(([, answer], index) => (known[index] ? answer!.keyDays : []))
+  return found.find(({ id }) => !all.has(id)) ?? false
+}
 
 /**
  * Lets the service recognise a key day in a sentence. If the answer is lost, the sentence is looked for, at the latest
@@ -83,37 +126,24 @@ let unanswered: { text: string; waitingIds: string[] } | undefined
  */
 export async function publishKeyDay(request: KeyDayPublishRequest): ReturnType<typeof sendSentence> {
   const { text, session_id, is_private } = request
-  const fetchWaiting = async () => {
-    const [, answer] = await fetchKeyDaysWithoutConfirm(is_private === 1, { isShowToast: false })
-    return answer?.keyDays
-  }
+  const sentence = JSON.stringify([text, is_private, session_id])
+  const isRepeated = unanswered?.sentence === sentence
+  const before = isRepeated ? unanswered!.before : { ...knownIds }
+  // A repeated addition to a known key day does no harm.
+  const find = () => (session_id ? Promise.resolve(false as const) : findSent(is_private === 1, before))
 
-  const isRepeated = unanswered?.text === text
-  const waitingIds = isRepeated ? unanswered!.waitingIds : (await fetchWaiting())?.map(({ id }) => id)
-
-  /** Undefined if that can't be found out. */
-  async function findSent(): Promise<KeyDay | false | undefined> {
-    const waiting = waitingIds && (await fetchWaiting())
-    const isSent = ({ id, ai_status, ...keyDay }: KeyDay) =>
-      session_id
-        ? keyDay.session_id === session_id && ai_status === KEY_DAY_AI_STATUS.ANALYZING
-        : !waitingIds!.includes(id)
-    return waiting && (waiting.find(isSent) ?? false)
-  }
-
-  let sent = isRepeated ? await findSent() : false
   let result: Awaited<ReturnType<typeof sendSentence>> = [{ code: 0, message: '' }, undefined]
+  let sent = isRepeated ? await find() : false
   if (sent === false) {
     result = await sendSentence(request)
     const isLost = result[0]?.code === 0
-    unanswered = isLost && waitingIds ? { text, waitingIds } : undefined
-    if (isLost) sent = await findSent()
+    unanswered = isLost ? { sentence, before } : undefined
+    if (isLost) sent = await find()
   }
   if (sent) {
     unanswered = undefined
     return [undefined, sent]
   }
-
   const [error] = result
   if (error && !error.isHandled)
     toastHelper.showToast({ title: error.code === 0 ? '网络开小差了' : error.message })

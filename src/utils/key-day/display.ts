@@ -44,12 +44,13 @@ export function keyDayDateText(keyDay: KeyDay, today: string): string {
   return `${start.format('MM月DD日')} ${dayWord}${time === '00:00' ? '' : ` ${time}`}`
 }
 
-/** Whether it is today, or has begun and not ended. */
+/** Whether it has begun today, or earlier and not ended. */
 export function isKeyDayUnderWay(keyDay: KeyDay, today: string): boolean {
   const { start_time, end_time } = keyDay
   const now = dayjs()
   const isLasting = start_time && end_time && !now.isBefore(start_time) && !now.isAfter(end_time)
-  return Boolean(isLasting) || getKeyDayDiffDays(keyDay, today) === 0
+  const isToday = getKeyDayDiffDays(keyDay, today) === 0
+  return Boolean(isLasting) || (isToday && !now.isBefore(start_time))
 }
 
 /** The service is still reading it, or lacks information. */

@@ -83,8 +83,8 @@ test('a moment whose save had no answer is found by all that was written, not by
     moments: { moments: [stored, { ...stored, id: 'sent', media: { image_urls: ['b'] } }] },
   }
   const sent = { title: '', content: '', momentTime: stored.moment_time }
-  expect(await findSentMoment({ ...sent, media: ['b'] })).toBe('sent')
-  expect(await findSentMoment({ ...sent, media: ['c'] })).toBe('')
+  expect(await findSentMoment({ ...sent, media: ['b'] })).toMatchObject({ id: 'sent' })
+  expect(await findSentMoment({ ...sent, media: ['c'] })).toBe(false)
   service.answers = {}
   expect(await findSentMoment({ ...sent, media: ['b'] })).toBeUndefined()
 })

@@ -1,9 +1,11 @@
 import type { MomentSaveRequest } from '@contract/moments'
-import { deleteMoment, fetchMomentsOfMonth } from './calls'
-import type { MomentMedia } from './records'
+import { deleteMoment, fetchMomentsOfMonth, requestMomentDetail } from './calls'
+import type { Moment, MomentMedia } from './records'
 
 /** A new moment that was sent, and nobody knows yet whether the service has it. */
 export interface SentMoment {
+  /** Known since an earlier version was found at the service. */
+  id?: string
   title: string
   content: string
   /** In seconds. */
@@ -33,20 +35,29 @@ const CHINA_AHEAD = 8 * 60 * 60
 const monthOf = (seconds: number) => new Date((seconds + CHINA_AHEAD) * 1000).toISOString().slice(0, 7)
 
 /**
- * The id of the moment if the service has it, '' if not, undefined if that can't be found out. All that the user wrote
- * must be the same: another moment may have the same time, or no text either.
+ * The moment if the service has it, false if not, undefined if that can't be found out. All that the user wrote must be
+ * the same: another moment may have the same time, or no text either.
  */
-export async function findSentMoment(sent: SentMoment, isShowToast = true): Promise<string | undefined> {
+export async function findSentMoment(
+  sent: SentMoment,
+  isShowToast = true,
+): Promise<Moment | false | undefined> {
+  if (sent.id) {
+    const [error, stored] = await requestMomentDetail(sent.id, { isShowToast })
+    return stored ?? (error?.code === 404 ? false : undefined)
+  }
   const [, found] = await fetchMomentsOfMonth(monthOf(sent.momentTime), { isShowToast })
-  if (!found) return undefined
-  const isSame = ({ title, content, moment_time, media }: (typeof found)[number]) =>
-    JSON.stringify([title, content, moment_time, addressesOf(media)]) ===
-    JSON.stringify([sent.title, sent.content, sent.momentTime, sent.media])
-  return found.find(isSame)?.id ?? ''
+  return (
+    found &&
+    (found.find(
+      (stored) => stored.moment_time === sent.momentTime && hasSameContent(toSentMoment(stored), sent),
+    ) ??
+      false)
+  )
 }
 
 /** The user has given up what he had sent. Returns false if it may still be there. */
 export async function withdrawSentMoment(sent: SentMoment): Promise<boolean> {
-  const id = await findSentMoment(sent, false)
-  return id === '' || (id !== undefined && !(await deleteMoment(id))[0])
+  const stored = await findSentMoment(sent, false)
+  return stored === false || (stored !== undefined && !(await deleteMoment(stored.id))[0])
 }

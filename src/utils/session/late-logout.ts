@@ -9,37 +9,55 @@ interface Tokens {
 
 declare module '@/kit/storage' {
   interface StoredValues {
-    'varnel:logout:tokens': Tokens
+    /** Of sessions that have ended here, but perhaps not at the service. */
+    'varnel:logout:sessions': Tokens[]
   }
 }
 
-const KEY = 'varnel:logout:tokens'
+const KEY = 'varnel:logout:sessions'
+const REFUSED = 401
+const read = () => storage.get(KEY) || []
 
 /**
  * The user signs out, and the service may not hear of it: it would go on sending his reminders to this phone. Must be
  * called before the sign-out is sent, because the app can end at any time.
  */
-export const keepLogout = (tokens: Tokens): void => storage.set(KEY, tokens)
-export const forgetLogout = (): void => storage.remove(KEY)
+export const keepLogout = (session: Tokens): void => storage.set(KEY, [...read(), session])
+export const forgetLogout = (token: string): void =>
+  storage.set(
+    KEY,
+    read().filter((session) => session.token !== token),
+  )
+
+/** Whether the service has ended the session, or knows it no more. `code` is that of the error, if there is one. */
+export const isLogoutDone = (code?: number): boolean => code === undefined || code === REFUSED
 
 const withoutSession = { needToken: false, isShowToast: false } as const
 
-/** Tells the service of the last sign-out that didn't reach it. */
-export async function sendLateLogout(): Promise<void> {
-  const kept = storage.get(KEY)
-  if (!kept) return
-  const logOut = async (token: string) => {
-    const header = { Authorization: `Bearer ${token}` }
-    const [error] = await call('account/logout', {}, { ...withoutSession, header })
-    return error?.code
-  }
+async function logOut(token: string): Promise<number | undefined> {
+  const header = { Authorization: `Bearer ${token}` }
+  const [error] = await call('account/logout', {}, { ...withoutSession, header })
+  return error && (error.code ?? 0)
+}
 
-  let code = await logOut(kept.token)
-  if (code === 401) {
-    const [error, fresh] = await call('token/refresh', { refresh_token: kept.refreshToken }, withoutSession)
-    code = fresh?.access_token ? await logOut(fresh.access_token) : error?.code
-    const tokens = { token: text(fresh?.access_token), refreshToken: text(fresh?.refresh_token) }
-    if (code === 0 && tokens.token) return keepLogout(tokens)
+let isSending = false
+
+/** Tells the service of the sign-outs that didn't reach it. */
+export async function sendLateLogout(): Promise<void> {
+  if (isSending) return
+  isSending = true
+  for (const { token, refreshToken } of read()) {
+    let code = await logOut(token)
+    if (code === REFUSED) {
+      // The token may only be too old.
+      const [error, fresh] = await call('token/refresh', { refresh_token: refreshToken }, withoutSession)
+      const renewed = text(fresh?.access_token)
+      if (renewed) keepLogout({ token: renewed, refreshToken: text(fresh?.refresh_token) || refreshToken })
+      code = renewed ? await logOut(renewed) : (error?.code ?? REFUSED)
+      if (renewed) forgetLogout(token)
+      if (renewed && isLogoutDone(code)) forgetLogout(renewed)
+    }
+    if (isLogoutDone(code)) forgetLogout(token)
   }
-  if (code !== 0 && JSON.stringify(storage.get(KEY)) === JSON.stringify(kept)) forgetLogout()
+  isSending = false
 }

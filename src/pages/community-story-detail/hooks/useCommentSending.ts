@@ -1,4 +1,5 @@
-import { ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { bus } from '@/kit/bus'
 import { useUserStore } from '@/store/modules/user'
 import {
   createMomentComment,
@@ -14,25 +15,39 @@ import { toastHelper } from '@/utils/toast'
 
 const SECOND = 1000
 
-/** The comment that the user writes. Text and target stay until it is sent, and it is sent once. */
+interface Draft {
+  text: string
+  /** Sent, but the answer was lost: it may have arrived. */
+  unanswered?: { content: string; at: number }
+}
+
+/** Comments that were begun in this run, by story and target: the reader may go back to look something up. */
+const drafts = reactive(new Map<string, Draft>())
+bus.on('user:session-ended', () => drafts.clear())
+
+/** The comment that the user writes. Its text stays with its target until it is sent, and it is sent once. */
 export function useCommentSending(
   momentId: () => string,
   on: { sent: (target?: MomentReply) => void; gone: () => void },
 ) {
   const user = useUserStore()
-  const text = ref('')
   /** Whose comment is answered; undefined for a comment on the story. */
   const replyTo = shallowRef<MomentReply>()
   const isSending = ref(false)
-  /** A comment whose answer was lost: it may have arrived. */
-  let unanswered: { content: string; target?: MomentReply; at: number } | undefined
+  const keyOf = (target?: MomentReply) => `${momentId()} ${target?.id ?? ''}`
+  const text = computed({
+    get: () => drafts.get(keyOf(replyTo.value))?.text ?? '',
+    set: (value) => {
+      const key = keyOf(replyTo.value)
+      drafts.set(key, { ...drafts.get(key), text: value })
+    },
+  })
 
   /** Undefined if that can't be found out. */
-  async function hasArrived({
-    content,
-    target,
-    at,
-  }: NonNullable<typeof unanswered>): Promise<boolean | undefined> {
+  async function hasArrived(
+    { content, at }: NonNullable<Draft['unanswered']>,
+    target?: MomentReply,
+  ): Promise<boolean | undefined> {
     let now = Date.now()
     const options: CallOptions = {
       isShowToast: true,
@@ -49,34 +64,44 @@ export function useCommentSending(
         comment.created_at * SECOND >= sentAt,
     )
   }
+
   /** Returns whether the service has the comment now. */
   async function deliver(content: string, target?: MomentReply): Promise<boolean> {
-    if (unanswered?.content === content && unanswered.target?.id === target?.id) {
-      const isThere = await hasArrived(unanswered)
+    const key = keyOf(target)
+    const { unanswered } = drafts.get(key) ?? {}
+    if (unanswered?.content === content) {
+      const isThere = await hasArrived(unanswered, target)
       if (isThere !== false) return isThere ?? false
     }
     const at = performance.now()
+    // The page can close before the answer.
+    const note = (sent?: Draft['unanswered']) =>
+      drafts.set(key, { text: '', ...drafts.get(key), unanswered: sent })
+    note({ content, at })
     const [error] = await (target
       ? replyMomentComment(target.id, content)
       : createMomentComment(momentId(), content))
-    unanswered = error?.code === 0 ? { content, target, at } : undefined
+    if (error?.code !== 0) note()
     // The story, or the comment, is gone.
     if (error?.code === 404) on.gone()
     return !error
   }
+
   /** Returns whether the composer can close: nothing else was begun meanwhile. */
   async function send(): Promise<boolean> {
     const sent = text.value
     const target = replyTo.value
+    const key = keyOf(target)
     if (!sent.trim() || isSending.value) return false
     isSending.value = true
     const isSent = await deliver(sent.trim(), target)
     isSending.value = false
     if (!isSent) return false
     toastHelper.showToast({ title: '发送成功' })
+    const hasWrittenOn = drafts.get(key)?.text !== sent
+    if (!hasWrittenOn) drafts.delete(key)
     on.sent(target)
-    if (text.value !== sent || replyTo.value?.id !== target?.id) return false
-    text.value = ''
+    if (hasWrittenOn || replyTo.value?.id !== target?.id) return false
     replyTo.value = undefined
     return true
   }

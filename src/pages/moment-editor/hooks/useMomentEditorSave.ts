@@ -48,7 +48,9 @@ export function useMomentEditorSave(
     if (answer === 'stop') return undefined
     if (answer === 'new') {
       const media = withoutStored(moment.media)
-      return hasContent.value ? sendNew({ ...moment, id: undefined, media }) : undefined
+      if (hasContent.value) return sendNew({ ...moment, id: undefined, media })
+      toastHelper.showToast({ title: '原有的照片和视频已随内容删除' })
+      return undefined
     }
     unansweredChange = toSentMoment(moment)
     const [error, id] = await saveMoment(moment)
@@ -59,20 +61,17 @@ export function useMomentEditorSave(
   /** The note in the draft outlives the phone's battery. */
   async function sendNew(moment: MomentSaveRequest): Promise<string | undefined> {
     const sent = toSentMoment(moment)
-    const storedId = form.unanswered ? await findSentMoment(form.unanswered) : ''
-    if (storedId === undefined) return undefined
+    const stored = form.unanswered ? await findSentMoment(form.unanswered) : false
+    if (stored === undefined) return undefined
     // What an earlier visit has saved is only this moment if nothing was written since.
-    const isThisOne = draft.isSentHere.value || (form.unanswered && hasSameContent(form.unanswered, sent))
-    const knownId = isThisOne ? storedId : ''
-    if (!knownId) {
-      form.unanswered = sent
-      draft.isSentHere.value = true
-      safetyCopy.write()
-    }
-
-    const [error, id] = await saveMoment({ ...moment, id: knownId || undefined })
-    if (error && error.code !== 0 && !knownId) form.unanswered = undefined
-    return error ? undefined : id
+    const isThisOne = stored && (draft.isSentHere.value || hasSameContent(toSentMoment(stored), sent))
+    const id = isThisOne ? stored.id : undefined
+    form.unanswered = { ...sent, id }
+    draft.isSentHere.value = true
+    safetyCopy.write()
+    const [error, savedId] = await saveMoment({ ...moment, id })
+    if (error && error.code !== 0 && !id) form.unanswered = undefined
+    return error ? undefined : savedId
   }
 
   /** Another phone may have changed or deleted the moment meanwhile. */

@@ -16,7 +16,7 @@ import {
   writeMomentEditorDraft,
 } from '@/utils/moment/editor-draft'
 import type { Moment, MomentTag } from '@/utils/moment/records'
-import { findSentMoment, hasSameContent, type SentMoment } from '@/utils/moment/sent-moment'
+import { findSentMoment, hasSameContent, type SentMoment, toSentMoment } from '@/utils/moment/sent-moment'
 import { onPageLoad } from '@/utils/navigation'
 import { htmlToPlainText } from '@/utils/storyFeedMoment'
 import { toastHelper } from '@/utils/toast'
@@ -61,6 +61,8 @@ export function useMomentForm() {
   /** Otherwise the moment's time is when its writing began, which a draft forgets. */
   let hasChosenTime = false
   let hasOpenerMedia = false
+  /** The page shows its draft, if it has one. Nothing may be written over it before. */
+  let isBegun = false
   /** `form.unanswered` was sent from this page, not by the one that left the draft. */
   const isSentHere = ref(false)
   /** Only a draft that this page has read or written may be removed by it. */
@@ -131,13 +133,13 @@ export function useMomentForm() {
     if (!draft.unanswered) return false
     loadState.value = 'loading'
     const question = withTimeout(findSentMoment(draft.unanswered, false), DRAFT_CHECK_TIME)
-    const id = await page.waitFor('加载中', question)
+    const stored = await page.waitFor('加载中', question)
     loadState.value = 'ready'
-    if (id === undefined) return false
+    if (stored === undefined) return false
     const media = draft.selectedMedia.map(({ url }) => url)
-    const isSame = hasSameContent(draft.unanswered, { ...draft.unanswered, ...draft, media } as SentMoment)
+    const written: SentMoment = { ...draft.unanswered, title: draft.title, content: draft.content, media }
     draft.unanswered = undefined
-    if (!id || !isSame) return false
+    if (!stored || !hasSameContent(toSentMoment(stored), written)) return false
     removeMomentEditorDraft(isPublic.value, userId)
     bus.emit('refreshStoryList')
     toastHelper.showToast({ title: '上次的内容已保存' })
@@ -224,12 +226,14 @@ export function useMomentForm() {
     }
     if (topic) selectTopic(topic)
     keepAsUnchanged()
+    isBegun = true
     const isRealTag = tagId && tagId !== PSEUDO_TAG.ALL && tagId !== PSEUDO_TAG.UNTAGGED
     if (isRealTag && !isPublic.value) void selectTag(tagId)
   })
 
   return {
     ...{ form, isPublic, editedId, moment, isMediaFirst, hasContent, isSentHere, opener },
+    isBegun: () => isBegun,
     ...{ loadState, loadMoment, isChanged, chooseTime, saveDraft, clearDraft, mediaInDraft },
   }
 }

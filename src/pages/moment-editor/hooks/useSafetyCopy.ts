@@ -17,7 +17,7 @@ export function useSafetyCopy(moment: MomentForm, draftMedia: () => EditorMediaI
   let hasEnded = false
 
   function write(): void {
-    if (!hasEnded && !moment.editedId.value) moment.saveDraft(draftMedia())
+    if (!hasEnded && !moment.editedId.value && moment.isBegun()) moment.saveDraft(draftMedia())
   }
 
   function keep(): void {

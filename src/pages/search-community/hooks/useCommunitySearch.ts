@@ -26,16 +26,27 @@ export function useCommunitySearch(onFound: () => void) {
   const firstPeople = shallowRef<FoundPerson[]>([])
   const firstTopics = shallowRef<Topic[]>([])
   const query = () => wanted.value || undefined
-
+  /** Whom and what the user has followed since, or not any more: answers that are on their way don't know of it. */
+  const follows = new Map<string, { isFollowed: boolean; at: number }>()
+  const followSince = (id: string, start: number) => {
+    const follow = follows.get(id)
+    return follow && follow.at > start ? follow.isFollowed : undefined
+  }
   const all = usePagedList<Moment, string>({
     query,
     async fetch({ cursor, query: keyword, signal }) {
       const request = { keyword, cursor, limit: LIMIT }
+      const start = performance.now()
       const [, found] = await searchCommunity(request, { signal, isShowToast: false })
       if (!found) return undefined
       if (!cursor) {
-        firstPeople.value = found.users
-        firstTopics.value = found.topics
+        firstPeople.value = found.users.map((person) =>
+          withFollow(person, followSince(person.id, start) ?? person.is_follow),
+        )
+        firstTopics.value = found.topics.map((found) => ({
+          ...found,
+          is_follow: followSince(found.id, start) ?? found.is_follow,
+        }))
         onFound()
       }
       return { items: found.moments?.moments, next: found.moments?.next_cursor }
@@ -67,6 +78,7 @@ export function useCommunitySearch(onFound: () => void) {
 
   for (const list of [all, story]) followStoryChanges({ change: list.change })
   bus.on('userFollowChanged', ({ userId, isFollowed }) => {
+    follows.set(userId, { isFollowed, at: performance.now() })
     const follow = (people: FoundPerson[]) =>
       people.map((person) => (person.id === userId ? withFollow(person, isFollowed) : person))
     firstPeople.value = follow(firstPeople.value)
@@ -74,6 +86,7 @@ export function useCommunitySearch(onFound: () => void) {
   })
 
   bus.on('topicFollowChanged', ({ topicId, isFollowed: is_follow }) => {
+    follows.set(topicId, { isFollowed: is_follow, at: performance.now() })
     const follow = (topics: Topic[]) =>
       topics.map((found) => (found.id === topicId ? { ...found, is_follow } : found))
     firstTopics.value = follow(firstTopics.value)

@@ -6,6 +6,8 @@ import type { Moment } from '@/utils/moment/records'
 import type { CallOptions } from '@/utils/request'
 import { searchSiteKeyword, searchSiteMoments } from '@/utils/search'
 
+const NOTHING = { moments: [], keyDays: [] }
+
 /** Finds the user's own moments and key days by a word, and moments by filters. The newest search wins. */
 export function useSiteSearch(onFound: () => void) {
   const moments = shallowRef<Moment[]>([])
@@ -44,11 +46,14 @@ export function useSiteSearch(onFound: () => void) {
     if (await run(async (options) => (await searchSiteKeyword(keyword, options))[1])) onFound()
   }
 
+  /** The filters are for moments alone: the word finds its key days as before. */
   const searchMoments = (filter: SiteFilter) =>
     run(async (options) => {
-      const [, found] = await searchSiteMoments(filter, options)
-      // The filters are for moments alone.
-      return found && { moments: found, keyDays: filter.keyword ? keyDays.value : [] }
+      const [[, found], byWord] = await Promise.all([
+        searchSiteMoments(filter, options),
+        filter.keyword ? searchSiteKeyword(filter.keyword, options).then(([, answer]) => answer) : NOTHING,
+      ])
+      return found && byWord && { moments: found, keyDays: byWord.keyDays }
     })
 
   function reset(): void {

@@ -17,19 +17,19 @@ export function alarmTimeOf({ date, remindDays, remindTime }: KeyDayEditForm): n
 
 declare module '@/kit/storage' {
   interface StoredValues {
-    /** The ids of the entries that this phone has written, by what they say. */
-    keyday_alarm_entries: Record<string, string>
+    /** The entries that this phone has written, by key day. */
+    keyday_alarms: Record<string, { entryId: string; entry: string }>
   }
 }
 
 /**
  * An alarm clock is an entry in the phone's calendar. It is written with the save, and replaced or removed when the key
- * day changes. Entries that couldn't be written are tried again with the next save.
+ * day changes. What fails is tried again with the next save.
  */
-export function useAlarm({ form, hasReminder, loadedForm }: KeyDayForm) {
-  const { addToCalendar, removeFromCalendar } = useCalendar()
+export function useAlarm({ form, hasReminder }: KeyDayForm) {
+  const { addToCalendar, removeFromCalendar, error } = useCalendar()
 
-  const entryOf = (keyDay: KeyDayEditForm) => {
+  function entryOf(keyDay: KeyDayEditForm) {
     const startTime = alarmTimeOf(keyDay)
     return {
       title: keyDay.isPrivate ? PRIVATE_TITLE : keyDay.title,
@@ -37,27 +37,27 @@ export function useAlarm({ form, hasReminder, loadedForm }: KeyDayForm) {
     }
   }
 
-  /** Returns false if the alarm couldn't be written; a dialog may have said why. */
-  return async function writeAlarm(): Promise<boolean> {
-    const entries = storage.get('keyday_alarm_entries') || {}
+  /** "asked": a dialog says what is missing. `id` is '' if nobody knows the new key day's. */
+  return async function writeAlarm(id: string): Promise<'done' | 'failed' | 'asked'> {
+    const alarms = storage.get('keyday_alarms') || {}
     const entry = entryOf(form)
-    const [key, formerKey] = [entry, entryOf(loadedForm())].map((one) => JSON.stringify(one)) as [
-      string,
-      string,
-    ]
     const willRing = entry.recurrent !== RECURRENT.UNKNOWN || entry.startTime > Date.now()
     const isWanted = hasReminder.value && form.reminderTypes.includes(REMINDER_TYPE.ALARM_CLOCK) && willRing
+    const written = alarms[id]
+    if (isWanted && written?.entry === JSON.stringify(entry)) return 'done'
 
-    const formerId = isWanted && key === formerKey ? undefined : entries[formerKey]
-    if (formerId) {
-      await withPermissionPrompt(() => removeFromCalendar(formerId))
-      delete entries[formerKey]
+    const outcome = () => (error.value ? 'failed' : 'asked')
+    if (written) {
+      const isRemoved = await withPermissionPrompt(() => removeFromCalendar(written.entryId))
+      // Without an error it was gone already.
+      if (!isRemoved && error.value) return 'failed'
+      delete alarms[id]
+      storage.set('keyday_alarms', alarms)
     }
-
-    const isMissing = isWanted && !entries[key]
-    const id = isMissing ? await withPermissionPrompt(() => addToCalendar(entry)) : undefined
-    if (id) entries[key] = id
-    storage.set('keyday_alarm_entries', entries)
-    return !isMissing || id !== undefined
+    if (!isWanted) return 'done'
+    const entryId = await withPermissionPrompt(() => addToCalendar(entry))
+    if (!entryId) return outcome()
+    if (id) storage.set('keyday_alarms', { ...alarms, [id]: { entryId, entry: JSON.stringify(entry) } })
+    return 'done'
   }
 }

@@ -33,6 +33,9 @@ function isSameKeyDay(keyDay: KeyDay, sent: KeyDayUpdateRequest): boolean {
   return wordsOf(keyDay) === wordsOf(sent)
 }
 
+const hasAlarm = ({ reminder }: KeyDayUpdateRequest) =>
+  reminder?.reminder_types?.includes(REMINDER_TYPE.ALARM_CLOCK) ?? false
+
 interface Inputs {
   keyDay: KeyDayForm
   images: KeyDayImages
@@ -50,12 +53,11 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   /** A new key day whose save had no answer: the service may have it already. */
   let unanswered: KeyDayUpdateRequest | undefined
 
-  let hasAlarmFailed = false
-
+  let alarm: Awaited<ReturnType<typeof writeAlarm>> = 'done'
   function leave(message: string): void {
     detail.stopLoading()
-    if (hasAlarmFailed) toastHelper.showToast({ title: '已保存，但闹钟未设置' })
-    else toastHelper.showToast({ title: message, icon: 'success' })
+    if (alarm === 'failed') toastHelper.showToast({ title: '已保存，但闹钟未设置' })
+    else if (alarm === 'done') toastHelper.showToast({ title: message, icon: 'success' })
     page.leave(navigateBackWithFallback, {})
   }
 
@@ -70,20 +72,18 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     return urls
   }
 
-  /** Its id; '' if the service doesn't have it, undefined if that can't be found out. */
-  async function findUnanswered(cursor = ''): Promise<string | undefined> {
-    if (!unanswered) return ''
-    const sent = unanswered
+  /** The id of a new key day; '' if the service doesn't have it, undefined if that can't be found out. */
+  async function findStored(sent: KeyDayUpdateRequest, cursor = ''): Promise<string | undefined> {
     const query = { categoryId: '', isPrivate: sent.is_private === 1 }
     const [, answer] = await fetchKeyDayPage(query, cursor, { isShowToast: true })
     if (!answer) return undefined
     const found = answer.keyDays.find((keyDay) => isSameKeyDay(keyDay, sent))
-    return found?.id ?? (answer.nextCursor ? findUnanswered(answer.nextCursor) : '')
+    return found?.id ?? (answer.nextCursor ? findStored(sent, answer.nextCursor) : '')
   }
 
   /** The others are told even if the user has left meanwhile. */
   async function send(urls: string[]): Promise<boolean> {
-    const knownId = form.id || (await findUnanswered())
+    const knownId = form.id || (unanswered ? await findStored(unanswered) : '')
     if (knownId === undefined) return false
     form.id = knownId
     const request = buildUpdateRequest(urls)
@@ -97,7 +97,9 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     unanswered = !request.id && error?.code === 0 ? request : undefined
     if (error) return false
     events.emitRefresh({ id: request.id })
-    hasAlarmFailed = !(await writeAlarm())
+    // The service doesn't name a new key day.
+    const isNewWithAlarm = !request.id && hasAlarm(request)
+    alarm = await writeAlarm(request.id || (isNewWithAlarm && (await findStored(request))) || '')
     return true
   }
 

@@ -5,7 +5,7 @@ import { refreshUser } from '@/hooks/refreshUser'
 import { useUserStore } from '@/store/modules/user'
 import { text } from '@/utils/answers'
 import { call } from '@/utils/request'
-import { forgetLogout, keepLogout } from '@/utils/session/late-logout'
+import { forgetLogout, isLogoutDone, keepLogout } from '@/utils/session/late-logout'
 import { toastHelper } from '@/utils/toast'
 
 const LOGOUT_TIMEOUT = 10_000
@@ -44,9 +44,15 @@ export async function changePhone(change: RequestOf<'account/phone/update/confir
 
 /** The phone signs out even if this fails; then the service is told later. */
 export async function endSession(): Promise<void> {
-  const { token, refreshToken } = useUserStore()
+  const user = useUserStore()
+  const { token, refreshToken } = user
   forgetClosing()
   keepLogout({ token, refreshToken })
   const [error] = await call('account/logout', {}, { isShowToast: false, timeout: LOGOUT_TIMEOUT })
-  if (error?.code !== 0) forgetLogout()
+  // The call may have renewed them.
+  if (user.token !== token && user.token) {
+    forgetLogout(token)
+    keepLogout({ token: user.token, refreshToken: user.refreshToken })
+  }
+  if (isLogoutDone(error && (error.code ?? 0))) forgetLogout(user.token || token)
 }
