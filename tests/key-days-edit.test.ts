@@ -32,7 +32,7 @@ const choose = async (row: string, ...taps: string[]) => {
   await picker.waitFor({ state: 'detached' })
 }
 const storedUnder = async (title: string) => {
-  const { key_days } = await other.ask('key_days/list', { is_private: 0 })
+  const { key_days } = await other.ask('key_days/list', { is_private: 0, limit: 100 })
   return key_days!.filter((keyDay) => keyDay.title === title)
 }
 
