@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
-import { BIOMETRICS_PASS, onPage, signIn, startWorld } from './world'
+import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
 
 const world = await startWorld()
 afterAll(world.end)
@@ -36,6 +36,21 @@ test('a reader likes and answers a story, each once, until its author takes it b
   await detail(phone).locator('.comment').getByText('番茄给我留一个').waitFor()
   expect(comments()).toHaveLength(before + 1)
 
+  // Who leaves while a comment is on its way finds it still being sent.
+  await detail(phone).getByText('说点什么...').click()
+  await detail(phone).locator('textarea').fill('我周末来拿')
+  await world.order('fault', { path: 'moment/comment/create', times: 1, delay: 4000 })
+  await detail(phone).getByText('发送', { exact: true }).click()
+  await control(phone, 'raise', 'pressBack')
+  await detail(phone).getByLabel('返回').click()
+  await detail(phone).waitFor({ state: 'detached' })
+  await card(phone).locator('p').click()
+  await detail(phone).locator('.hint').click()
+  await detail(phone).getByText('发送中', { exact: true }).waitFor()
+  await phone.getByText('发送成功').waitFor()
+  expect(comments()).toHaveLength(before + 2)
+
+  await control(phone, 'raise', 'pressBack')
   await detail(phone).getByLabel('返回').click()
   await detail(phone).waitFor({ state: 'detached' })
   moments.change(story.id, { is_public: false })

@@ -16,5 +16,14 @@ export const confirmOverwriting = (): Promise<boolean> =>
     confirmText: '覆盖',
   })
 
+/** Otherwise the new text becomes a moment of its own. */
+export const confirmUpdatingSaved = (): Promise<boolean> =>
+  ask({
+    title: '上次的内容已保存',
+    content: '是否用现在的内容更新它？',
+    confirmText: '更新',
+    cancelText: '另存',
+  })
+
 export const confirmSavingAsNew = (): Promise<boolean> =>
   ask({ title: '内容已被删除', content: '是否将当前文字另存为新内容？' })

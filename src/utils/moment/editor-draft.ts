@@ -22,6 +22,8 @@ export interface MomentEditorDraft {
   momentTime?: number
   /** Missing in drafts of older versions. */
   unanswered?: SentMoment
+  /** A draft that was there before, and that the user hasn't seen while he wrote this one. */
+  earlier?: MomentEditorDraft
   /** In ms. */
   updatedAt: number
 }
@@ -39,7 +41,7 @@ export const hasMomentEditorDraftMedia = (draft?: MomentEditorDraft): boolean =>
 
 /** A title alone isn't worth a draft. */
 export const hasMomentEditorDraftContent = (draft?: MomentEditorDraft): boolean =>
-  Boolean(draft?.content?.trim()) || hasMomentEditorDraftMedia(draft)
+  Boolean(draft?.content?.trim() || draft?.earlier) || hasMomentEditorDraftMedia(draft)
 
 function read(key: Key): MomentEditorDraft | undefined {
   const stored = runAndLog(() => storage.get(key), log.error, 'not read:', key)

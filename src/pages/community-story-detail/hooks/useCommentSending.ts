@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, shallowRef } from 'vue'
 import { bus } from '@/kit/bus'
 import { useUserStore } from '@/store/modules/user'
 import {
@@ -17,6 +17,7 @@ const SECOND = 1000
 
 interface Draft {
   text: string
+  isSending?: boolean
   /** Sent, but the answer was lost: it may have arrived. */
   unanswered?: { content: string; at: number }
 }
@@ -33,15 +34,16 @@ export function useCommentSending(
   const user = useUserStore()
   /** Whose comment is answered; undefined for a comment on the story. */
   const replyTo = shallowRef<MomentReply>()
-  const isSending = ref(false)
   const keyOf = (target?: MomentReply) => `${momentId()} ${target?.id ?? ''}`
   const text = computed({
     get: () => drafts.get(keyOf(replyTo.value))?.text ?? '',
-    set: (value) => {
-      const key = keyOf(replyTo.value)
-      drafts.set(key, { ...drafts.get(key), text: value })
-    },
+    set: (value) => change(keyOf(replyTo.value), { text: value }),
   })
+
+  /** Also on a page that was opened again meanwhile. */
+  const isSending = computed(() => drafts.get(keyOf(replyTo.value))?.isSending ?? false)
+  const change = (key: string, values: Partial<Draft>) =>
+    void drafts.set(key, { text: '', ...drafts.get(key), ...values })
 
   /** Undefined if that can't be found out. */
   async function hasArrived(
@@ -75,13 +77,11 @@ export function useCommentSending(
     }
     const at = performance.now()
     // The page can close before the answer.
-    const note = (sent?: Draft['unanswered']) =>
-      drafts.set(key, { text: '', ...drafts.get(key), unanswered: sent })
-    note({ content, at })
+    change(key, { unanswered: { content, at } })
     const [error] = await (target
       ? replyMomentComment(target.id, content)
       : createMomentComment(momentId(), content))
-    if (error?.code !== 0) note()
+    if (error?.code !== 0) change(key, { unanswered: undefined })
     // The story, or the comment, is gone.
     if (error?.code === 404) on.gone()
     return !error
@@ -93,9 +93,9 @@ export function useCommentSending(
     const target = replyTo.value
     const key = keyOf(target)
     if (!sent.trim() || isSending.value) return false
-    isSending.value = true
+    change(key, { isSending: true })
     const isSent = await deliver(sent.trim(), target)
-    isSending.value = false
+    change(key, { isSending: false })
     if (!isSent) return false
     toastHelper.showToast({ title: '发送成功' })
     const hasWrittenOn = drafts.get(key)?.text !== sent

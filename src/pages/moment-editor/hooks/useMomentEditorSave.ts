@@ -8,7 +8,7 @@ import type { Moment } from '@/utils/moment/records'
 import { findSentMoment, hasSameContent, type SentMoment, toSentMoment } from '@/utils/moment/sent-moment'
 import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
-import { confirmOverwriting, confirmSavingAsNew } from '@/utils/save-questions'
+import { confirmOverwriting, confirmSavingAsNew, confirmUpdatingSaved } from '@/utils/save-questions'
 import { stripLoneSurrogates } from '@/utils/text'
 import { toastHelper } from '@/utils/toast'
 import type { MomentForm } from './useMomentForm'
@@ -19,6 +19,11 @@ const LEAVE_DELAY = 600
 const PSEUDO_TAGS: string[] = ['', ...Object.values(PSEUDO_TAG)]
 
 const idsOf = (items: { id: string }[]) => items.map(({ id }) => id).sort()
+
+const labelsOf = (tags: { id: string }[], topics: { id: string }[]) => ({
+  tag_ids: tags.map(({ id }) => id).filter((id) => !PSEUDO_TAGS.includes(id)),
+  topic_ids: topics.map(({ id }) => id),
+})
 
 /** All that a save writes. */
 const versionOf = ({ title, content, media, is_public, is_featured, moment_time, ...moment }: Moment) =>
@@ -38,8 +43,10 @@ export function useMomentEditorSave(
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
 
-  /** A change whose answer was lost. */
-  let unansweredChange: SentMoment | undefined
+  /** Changes whose answers were lost. */
+  let unansweredChanges: SentMoment[] = []
+  const isOwnChange = (stored: Moment) =>
+    unansweredChanges.some((sent) => hasSameContent(toSentMoment(stored), sent))
 
   /** Returns the id, or undefined after an error. */
   async function send(moment: MomentSaveRequest): Promise<string | undefined> {
@@ -52,10 +59,31 @@ export function useMomentEditorSave(
       toastHelper.showToast({ title: '原有的照片和视频已随内容删除' })
       return undefined
     }
-    unansweredChange = toSentMoment(moment)
+    const [earlier, sent] = [unansweredChanges, toSentMoment(moment)]
+    unansweredChanges = [...earlier, sent]
     const [error, id] = await saveMoment(moment)
-    if (error?.code !== 0) unansweredChange = undefined
+    if (error?.code !== 0) unansweredChanges = error ? earlier : []
     return error ? undefined : id
+  }
+
+  /** The user gives up a change that may have arrived. Returns false if it may still be there. */
+  async function withdrawChange(): Promise<boolean> {
+    if (!unansweredChanges.length) return true
+    const id = editedId.value
+    const [error, stored] = await requestMomentDetail(id, { isShowToast: false })
+    if (!stored) return error?.code === 404
+    if (!isOwnChange(stored)) return true
+    const { tags, topics, location, ...before } = loadedMoment.value!
+    const [failure] = await saveMoment({
+      id,
+      ...{ title: before.title, content: before.content, media: before.media },
+      ...{ is_public: before.is_public, is_featured: before.is_featured },
+      ...{ is_plain_content: before.is_plain_content, moment_time: before.moment_time },
+      ...(location && { location }),
+      ...labelsOf(tags, topics),
+    })
+    await announce(id, true)
+    return !failure
   }
 
   /** The note in the draft outlives the phone's battery. */
@@ -63,11 +91,13 @@ export function useMomentEditorSave(
     const sent = toSentMoment(moment)
     const stored = form.unanswered ? await findSentMoment(form.unanswered) : false
     if (stored === undefined) return undefined
-    // What an earlier visit has saved is only this moment if nothing was written since.
-    const isThisOne = stored && (draft.isSentHere.value || hasSameContent(toSentMoment(stored), sent))
+    const isThisOne =
+      stored &&
+      (draft.isSentHere.value || hasSameContent(toSentMoment(stored), sent) || (await confirmUpdatingSaved()))
     const id = isThisOne ? stored.id : undefined
     form.unanswered = { ...sent, id }
-    draft.isSentHere.value = true
+    // What an earlier visit has saved is never withdrawn.
+    draft.isSentHere.value ||= !id
     safetyCopy.write()
     const [error, savedId] = await saveMoment({ ...moment, id })
     if (error && error.code !== 0 && !id) form.unanswered = undefined
@@ -78,9 +108,7 @@ export function useMomentEditorSave(
   async function askForStored(): Promise<'replace' | 'new' | 'stop'> {
     const [error, stored] = await requestMomentDetail(editedId.value, { isShowToast: true })
     if (stored) {
-      const isOwnVersion =
-        versionOf(stored) === versionOf(loadedMoment.value!) ||
-        (unansweredChange && hasSameContent(toSentMoment(stored), unansweredChange))
+      const isOwnVersion = versionOf(stored) === versionOf(loadedMoment.value!) || isOwnChange(stored)
       return isOwnVersion || (await confirmOverwriting()) ? 'replace' : 'stop'
     }
     if (error?.code !== 404) return 'stop'
@@ -142,8 +170,7 @@ export function useMomentEditorSave(
         is_featured: isFeatured,
       },
       ...(locationInfo && !locationInfo.hide_location && { location: locationInfo }),
-      tag_ids: selectedTags.map(({ id }) => id).filter((id) => !PSEUDO_TAGS.includes(id)),
-      topic_ids: selectedTopics.map(({ id }) => id),
+      ...labelsOf(selectedTags, selectedTopics),
       moment_time: momentTime,
     })
     if (!id) return false
@@ -166,5 +193,5 @@ export function useMomentEditorSave(
     const action = wasEdited ? 'update' : 'create'
     if (moment.is_public) bus.emit('storyFeedMomentPatched', { action, id, moment })
   }
-  return { isSaving, onSave }
+  return { isSaving, onSave, withdrawChange }
 }

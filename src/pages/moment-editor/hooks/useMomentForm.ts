@@ -113,9 +113,13 @@ export function useMomentForm() {
   const userId = user.userInfo?.id ?? ''
 
   async function loadDraft(isWanted: (draft: MomentEditorDraft) => boolean): Promise<void> {
-    const draft = readMomentEditorDraft(isPublic.value, userId)
-    if (!draft || !isWanted(draft) || (await isSaved(draft))) return
-    const { title, content, selectedTags, selectedTopics, locationInfo, isFeatured, selectedMedia } = draft
+    const stored = readMomentEditorDraft(isPublic.value, userId)
+    const draft = stored && isWanted(stored) ? await withoutSaved(stored) : undefined
+    if (!draft) return
+    const { selectedTags, selectedTopics, locationInfo, isFeatured, selectedMedia, earlier } = draft
+    const join = (one = '', other: string) => [one, other].filter((text) => text.trim()).join('\n')
+    const title = join(earlier?.title, draft.title)
+    const content = join(earlier?.content, draft.content)
     // Without its row the title would be lost.
     if (title) isMediaFirst.value = false
     Object.assign(form, { title, content, selectedTags, selectedTopics, isFeatured, selectedMedia })
@@ -126,24 +130,26 @@ export function useMomentForm() {
   }
 
   /**
-   * A save whose answer was lost may have arrived: then there is nothing left to write, and the draft goes. If the user
-   * has written on since, the draft becomes a moment of its own.
+   * A save whose answer was lost may have arrived. Then only the earlier draft is left, if there was one; but if the user
+   * has written on since, the whole draft is.
    */
-  async function isSaved(draft: MomentEditorDraft): Promise<boolean> {
-    if (!draft.unanswered) return false
+  async function withoutSaved(draft: MomentEditorDraft): Promise<MomentEditorDraft | undefined> {
+    if (!draft.unanswered) return draft
     loadState.value = 'loading'
     const question = withTimeout(findSentMoment(draft.unanswered, false), DRAFT_CHECK_TIME)
     const stored = await page.waitFor('加载中', question)
     loadState.value = 'ready'
-    if (stored === undefined) return false
+    if (stored === undefined) return draft
     const media = draft.selectedMedia.map(({ url }) => url)
     const written: SentMoment = { ...draft.unanswered, title: draft.title, content: draft.content, media }
-    draft.unanswered = undefined
-    if (!stored || !hasSameContent(toSentMoment(stored), written)) return false
-    removeMomentEditorDraft(isPublic.value, userId)
+    if (!stored) return { ...draft, unanswered: undefined }
+    if (!hasSameContent(toSentMoment(stored), written))
+      return { ...draft, unanswered: { ...toSentMoment(stored), id: stored.id } }
+    if (draft.earlier) writeMomentEditorDraft(isPublic.value, userId, draft.earlier)
+    else removeMomentEditorDraft(isPublic.value, userId)
     bus.emit('refreshStoryList')
     toastHelper.showToast({ title: '上次的内容已保存' })
-    return true
+    return draft.earlier
   }
 
   function chooseTime(seconds: number): void {
@@ -154,12 +160,10 @@ export function useMomentForm() {
   function saveDraft(selectedMedia: EditorMediaItem[]): void {
     const { momentTime, locationInfo, ...fields } = form
     if (!ownsDraft) unseenDraft = readMomentEditorDraft(isPublic.value, userId)
-    const join = (one = '', other: string) => [one, other].filter((text) => text.trim()).join('\n')
     writeMomentEditorDraft(isPublic.value, userId, {
       ...fields,
       selectedMedia,
-      title: join(unseenDraft?.title, fields.title),
-      content: join(unseenDraft?.content, fields.content),
+      ...(unseenDraft && { earlier: unseenDraft }),
       locationInfo: locationInfo ?? null,
       ...(hasChosenTime && { momentTime }),
       updatedAt: Date.now(),
