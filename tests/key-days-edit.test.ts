@@ -146,3 +146,34 @@ test('a spoken sentence is recognised with its last words, though they come late
   })
   await expect.poll(() => page().getByPlaceholder('请输入日程名称').inputValue()).toContain('体检')
 })
+
+test('the alarm follows a date that the service has read after the page was left, and goes with the key day', async () => {
+  const readCalendar = () => phone.evaluate(() => localStorage.getItem('mivra-calendar') ?? '')
+  await other.ask('key_day/update', {
+    ...{ id: '', type: KEY_DAY_TYPE.SCHEDULE, title: '取新车', start_time: '2027-01-15 10:00:00' },
+    reminder: { advance_day: 0, time: '09:00', reminder_types: [REMINDER_TYPE.OFFLINE_PUSH] },
+  })
+  const [keyDay] = await storedUnder('取新车')
+  const opened = await pages().count()
+  await open(`id=${keyDay!.id}`)
+  await page().getByText('闹钟提醒').click()
+  await save()
+  await expect.poll(() => pages().count()).toBe(opened)
+  await expect.poll(readCalendar).toContain('取新车')
+  const before = await readCalendar()
+
+  await open(`id=${keyDay!.id}`)
+  await page().getByLabel('智能识别内容').fill('改到2027年1月20日')
+  await page().getByText('智能识别', { exact: true }).click()
+  await page().getByText('智能分析中，也可放心退出...').waitFor()
+  await control(phone, 'raise', 'pressBack')
+  await expect.poll(readCalendar, { timeout: 15_000 }).not.toBe(before)
+  expect(await readCalendar()).toContain(String(new Date(2027, 0, 20, 9).getTime()))
+
+  await control(phone, 'raise', 'openPage', `/pages/keyday-v3/detail/index?id=${keyDay!.id}`)
+  const detail = onPage(phone, 'pages/keyday-v3/detail/index')
+  await detail.getByText('删除', { exact: true }).click()
+  await phone.getByText('确定删除').click()
+  await detail.waitFor({ state: 'detached' })
+  expect(await readCalendar()).not.toContain('取新车')
+})

@@ -2,9 +2,8 @@ import { KEY_DAY_AI_STATUS } from '@contract/key-days'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { setConfig } from '../request'
-import { fetchKeyDayPage, fetchKeyDaysWithoutConfirm, publishKeyDay } from './calls'
+import { publishKeyDay } from './calls'
 
-const QUIET = { isShowToast: false }
 const LOST = { code: 0, message: '' }
 /** What the service is reading. */
 let waiting: { id: string; ai_status: number }[]
@@ -30,11 +29,6 @@ beforeEach(async () => {
     getSession: () => 0,
     onUnauthorized: () => {},
   })
-  // As the tab does, before anybody can write a sentence.
-  for (const isPrivate of [false, true]) {
-    await fetchKeyDaysWithoutConfirm(isPrivate, QUIET)
-    await fetchKeyDayPage({ categoryId: '', isPrivate }, '', QUIET)
-  }
 })
 const send = async (text: string, is_private: 0 | 1 = 0) => (await publishKeyDay({ text, is_private }))[1]?.id
 

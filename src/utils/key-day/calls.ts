@@ -16,6 +16,7 @@ export const UPCOMING_KEY_DAYS = '__key_day_v3_upcoming__'
 export const PAST_KEY_DAYS = '__key_day_v3_past__'
 
 export const KEY_DAY_PAGE_SIZE = 20
+const LARGEST_PAGE = 100
 
 const TIME_DIRECTION_OF: Partial<
   Record<string, typeof TIME_DIRECTION.UPCOMING | typeof TIME_DIRECTION.PAST>
@@ -33,26 +34,12 @@ export interface KeyDayListQuery {
   isPrivate: boolean
 }
 
-/** The key days that the service has told in this run, by list. */
-let knownIds: Record<string, Set<string>> = {}
-const listName = (list: 'all' | 'unconfirmed', isPrivate: boolean) => `${list} ${isPrivate}`
-
-const noteIds =
-  (list: 'all' | 'unconfirmed', isPrivate: boolean) => (answer: Parameters<typeof readKeyDayAnswer>[0]) => {
-    const read = readKeyDayAnswer(answer)
-    const name = listName(list, isPrivate)
-    knownIds = {
-      ...knownIds,
-      [name]: new Set([...(knownIds[name] ?? []), ...read.keyDays.map(({ id }) => id)]),
-    }
-    return read
-  }
-
 /** The page after `cursor`; without one the first. */
 export function fetchKeyDayPage(
   { categoryId, isPrivate }: KeyDayListQuery,
   cursor: string,
   options: CallOptions,
+  limit = KEY_DAY_PAGE_SIZE,
 ) {
   const time_direction = timeDirectionOf(categoryId)
   const selection = time_direction ? { time_direction } : categoryId ? { category_id: categoryId } : {}
@@ -60,19 +47,31 @@ export function fetchKeyDayPage(
     is_private: toBit(isPrivate),
     ...selection,
     cursor: cursor || 0,
-    limit: KEY_DAY_PAGE_SIZE,
+    limit,
   }
-  return call('key_days/list', request, options, noteIds('all', isPrivate))
+  return call('key_days/list', request, options, readKeyDayAnswer)
+}
+
+/** Those of all categories, without the unconfirmed; undefined if they can't be loaded. */
+export async function fetchAllKeyDays(
+  isPrivate: boolean,
+  options: CallOptions,
+): Promise<KeyDay[] | undefined> {
+  const keyDays: KeyDay[] = []
+  let cursor = ''
+  do {
+    const query = { categoryId: '', isPrivate }
+    const [, page] = await fetchKeyDayPage(query, cursor, options, LARGEST_PAGE)
+    if (!page) return undefined
+    keyDays.push(...page.keyDays)
+    cursor = page.nextCursor
+  } while (cursor)
+  return keyDays
 }
 
 /** The key days that the service has recognised in a sentence and the user hasn't confirmed yet. */
 export const fetchKeyDaysWithoutConfirm = (isPrivate: boolean, options: CallOptions) =>
-  call(
-    'key_days/without/confirm',
-    { is_private: toBit(isPrivate) },
-    options,
-    noteIds('unconfirmed', isPrivate),
-  )
+  call('key_days/without/confirm', { is_private: toBit(isPrivate) }, options, readKeyDayAnswer)
 
 /** Without a key day the call has failed, even if there is no error. `ask` is a question of the service. */
 export const fetchKeyDayInfo = (id: string, time_direction: number | undefined, options: CallOptions) =>
@@ -94,46 +93,47 @@ const sendSentence = (request: KeyDayPublishRequest) =>
     record({ id: normalizeKeyDayId, session_id: text }),
   )
 
-/**
- * A sentence whose answer was lost, with the key days that were known before it. It can only be told by them: the
- * service makes its own words of a sentence.
- */
-let unanswered: { sentence: string; before: typeof knownIds } | undefined
-bus.on('user:session-ended', () => {
-  knownIds = {}
-  unanswered = undefined
-})
+/** A sentence whose answer was lost, with the ids of the key days that were there before it. */
+let unanswered: { sentence: string; before: Set<string> | undefined } | undefined
+bus.on('user:session-ended', () => (unanswered = undefined))
 
-/** What the service has made of a new sentence: false if nothing, undefined if that can't be found out. */
-async function findSent(isPrivate: boolean, before: typeof knownIds): Promise<KeyDay | false | undefined> {
+/** With those that the service is still reading, or that wait to be confirmed; undefined if they can't be loaded. */
+async function fetchEveryKeyDay(isPrivate: boolean): Promise<KeyDay[] | undefined> {
   const options = { isShowToast: false }
-  const answers = await Promise.all([
-    // Here until the service has read it; later only what the user must confirm.
+  const [[, unconfirmed], confirmed] = await Promise.all([
     fetchKeyDaysWithoutConfirm(isPrivate, options),
-    fetchKeyDayPage({ categoryId: '', isPrivate }, '', options),
+    fetchAllKeyDays(isPrivate, options),
   ])
-  if (answers.some(([error]) => error)) return undefined
-  const known = [listName('unconfirmed', isPrivate), listName('all', isPrivate)].map((name) => before[name])
-  // A list that was never loaded can't tell what is new in it.
-  const all = new Set(known.flatMap((ids) => [...(ids ?? [])]))
-  const found = answers.flatMap(([, answer], index) => (known[index] ? answer!.keyDays : []))
-  return found.find(({ id }) => !all.has(id)) ?? false
+  return unconfirmed && confirmed && [...unconfirmed.keyDays, ...confirmed]
+}
+
+async function fetchEveryId(isPrivate: boolean): Promise<Set<string> | undefined> {
+  const keyDays = await fetchEveryKeyDay(isPrivate)
+  return keyDays && new Set(keyDays.map(({ id }) => id))
 }
 
 /**
- * Lets the service recognise a key day in a sentence. If the answer is lost, the sentence is looked for, at the latest
- * before the user sends it again.
+ * Lets the service recognise a key day in a sentence. If the answer is lost, the new key day is looked for, at the
+ * latest before the user sends the sentence again. It can only be told by being new: the service makes its own words of
+ * a sentence.
  */
 export async function publishKeyDay(request: KeyDayPublishRequest): ReturnType<typeof sendSentence> {
-  const { text, session_id, is_private } = request
-  const sentence = JSON.stringify([text, is_private, session_id])
-  const isRepeated = unanswered?.sentence === sentence
-  const before = isRepeated ? unanswered!.before : { ...knownIds }
+  const { text, session_id } = request
+  const isPrivate = request.is_private === 1
+  const sentence = JSON.stringify([text, isPrivate, session_id])
+  /** Those before an earlier try whose answer was lost. */
+  const earlier = unanswered?.sentence === sentence ? unanswered.before : undefined
   // A repeated addition to a known key day does no harm.
-  const find = () => (session_id ? Promise.resolve(false as const) : findSent(is_private === 1, before))
+  const before = earlier ?? (session_id ? undefined : await fetchEveryId(isPrivate))
+  /** False if the service has made nothing of it, undefined if that can't be found out. */
+  async function find(): Promise<KeyDay | false | undefined> {
+    if (!before) return false
+    const keyDays = await fetchEveryKeyDay(isPrivate)
+    return keyDays && (keyDays.find(({ id }) => !before.has(id)) ?? false)
+  }
 
   let result: Awaited<ReturnType<typeof sendSentence>> = [{ code: 0, message: '' }, undefined]
-  let sent = isRepeated ? await find() : false
+  let sent = earlier ? await find() : false
   if (sent === false) {
     result = await sendSentence(request)
     const isLost = result[0]?.code === 0

@@ -1,5 +1,6 @@
 import { DAY_TYPE, type DayType, REMINDER_TYPE, type ReminderType } from '@contract/key-days'
 import dayjs from 'dayjs'
+import { alarmTimeOf } from '@/hooks/key-day/useKeyDayAlarms'
 import { useGlobalPicker } from '@/hooks/use-global-picker'
 import { useThisPage } from '@/hooks/useThisPage'
 import * as keyboard from '@/kit/keyboard'
@@ -7,7 +8,6 @@ import { ALL_KEY_DAYS } from '@/utils/key-day/calls'
 import type { KeyDayCategory } from '@/utils/key-day/records'
 import type { PickerOptions, PickerResult } from '@/utils/picker/options'
 import { toastHelper } from '@/utils/toast'
-import { alarmTimeOf } from './useAlarm'
 import type { KeyDayForm } from './useKeyDayV3Form'
 
 const PRIVATE_COLOUR = '#18cbe2'
@@ -100,7 +100,8 @@ export function useKeyDayV3PickerActions(keyDay: KeyDayForm) {
     if (!form.title.trim()) return toastHelper.showToast({ title: '先填写名称' })
     if (!hasReminder.value || !dayjs(form.date).isValid())
       return toastHelper.showToast({ title: '先设置提醒时间' })
-    if (!form.recurrent && alarmTimeOf(form) < Date.now())
+    const reminder = { advance_day: form.remindDays, time: form.remindTime }
+    if (!form.recurrent && alarmTimeOf(form.date, reminder) < Date.now())
       return toastHelper.showToast({ title: '提醒时间已过' })
     keyDay.toggleReminderType(type)
   }

@@ -1,15 +1,15 @@
 import { type KeyDayUpdateRequest, REMINDER_TYPE } from '@contract/key-days'
 import { ref } from 'vue'
+import { useKeyDayAlarms } from '@/hooks/key-day/useKeyDayAlarms'
 import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { ensurePermission } from '@/hooks/permission'
 import { useThisPage } from '@/hooks/useThisPage'
 import * as keyboard from '@/kit/keyboard'
-import { deleteKeyDay, fetchKeyDayPage, updateKeyDay } from '@/utils/key-day/calls'
+import { fetchAllKeyDays, updateKeyDay } from '@/utils/key-day/calls'
 import type { KeyDay } from '@/utils/key-day/records'
 import { navigateBackWithFallback } from '@/utils/navigation'
 import { confirmSavingAsNew } from '@/utils/save-questions'
 import { toastHelper } from '@/utils/toast'
-import { useAlarm } from './useAlarm'
 import type { KeyDayImages } from './useKeyDayImages'
 import type { KeyDayDetailSync } from './useKeyDayV3DetailSync'
 import type { KeyDayForm } from './useKeyDayV3Form'
@@ -47,13 +47,13 @@ interface Inputs {
 export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   const { form, hasReminder, isSchedule, shouldShowRequiredHints, buildUpdateRequest } = keyDay
   const page = useThisPage()
-  const writeAlarm = useAlarm(keyDay)
+  const { writeAlarm, deleteWithAlarm } = useKeyDayAlarms()
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
   /** A new key day whose save had no answer: the service may have it already. */
   let unanswered: KeyDayUpdateRequest | undefined
 
-  let alarm: Awaited<ReturnType<typeof writeAlarm>> = 'done'
+  let alarm: 'done' | 'failed' | 'asked' = 'done'
   function leave(message: string): void {
     detail.stopLoading()
     if (alarm === 'failed') toastHelper.showToast({ title: '已保存，但闹钟未设置' })
@@ -73,12 +73,9 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   }
 
   /** The id of a new key day; '' if the service doesn't have it, undefined if that can't be found out. */
-  async function findStored(sent: KeyDayUpdateRequest, cursor = ''): Promise<string | undefined> {
-    const query = { categoryId: '', isPrivate: sent.is_private === 1 }
-    const [, answer] = await fetchKeyDayPage(query, cursor, { isShowToast: true })
-    if (!answer) return undefined
-    const found = answer.keyDays.find((keyDay) => isSameKeyDay(keyDay, sent))
-    return found?.id ?? (answer.nextCursor ? findStored(sent, answer.nextCursor) : '')
+  async function findStored(sent: KeyDayUpdateRequest): Promise<string | undefined> {
+    const keyDays = await fetchAllKeyDays(sent.is_private === 1, { isShowToast: true })
+    return keyDays && (keyDays.find((keyDay) => isSameKeyDay(keyDay, sent))?.id ?? '')
   }
 
   /** The others are told even if the user has left meanwhile. */
@@ -99,7 +96,7 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     events.emitRefresh({ id: request.id })
     // The service doesn't name a new key day.
     const isNewWithAlarm = !request.id && hasAlarm(request)
-    alarm = await writeAlarm(request.id || (isNewWithAlarm && (await findStored(request))) || '')
+    alarm = await writeAlarm(request.id || (isNewWithAlarm && (await findStored(request))) || '', request)
     return true
   }
 
@@ -129,7 +126,7 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   }
 
   async function remove(id: string): Promise<boolean> {
-    const isGone = await deleteKeyDay(id)
+    const isGone = await deleteWithAlarm(id)
     if (isGone) events.emitRefresh({ deleted: true, id })
     return isGone
   }

@@ -1,3 +1,5 @@
+import { onScopeDispose } from 'vue'
+import { expectNewAlarm, useKeyDayAlarms } from '@/hooks/key-day/useKeyDayAlarms'
 import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import * as keyboard from '@/kit/keyboard'
 import { publishKeyDay } from '@/utils/key-day/calls'
@@ -17,8 +19,11 @@ interface Inputs {
 export function useKeyDayV3SmartRecognize({ keyDay, images, detail, events }: Inputs) {
   const { form, categoryId, shouldShowRequiredHints } = keyDay
   const { isPublishingAi, isAnalyzing } = detail
+  const { renewOutdatedAlarms } = useKeyDayAlarms()
+  onScopeDispose(() => void renewOutdatedAlarms())
 
   async function publish(text: string, urls: string[]): Promise<void> {
+    expectNewAlarm(form.id)
     const [error, answer] = await publishKeyDay({
       text,
       is_private: form.isPrivate ? 1 : 0,
