@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { onAppShow } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { storage } from '@/kit/storage'
@@ -65,6 +66,11 @@ export function watchClosing(): void {
     else if (await refreshUser()) forgetClosing()
   }
   void check()
+  // Only a call of a living session brings these.
+  watch(
+    () => user.userInfo,
+    () => user.token && forgetClosing(),
+  )
   onAppShow(check)
   bus.on('user:session-ended', check)
 }

@@ -1,9 +1,14 @@
 import { files } from '@/kit/files'
 import { storage } from '@/kit/storage'
 
-/** The session, unfinished uploads and attachments, and what is stored nowhere else. */
-const KEPT_KEYS = ['user', 'varnel:has_launched', 'nativeUploadEngineTasks', 'safeBoxAttachmentDraft']
-const KEPT_PREFIXES = ['varnel:settings:', 'varnel:startup:', 'varnel:inherit:', 'emergency_contact_']
+/** The session, what the user has begun or typed, and what still has to be told to the service or the calendar. */
+const KEPT_KEYS = [
+  ...['user', 'varnel:has_launched', 'nativeUploadEngineTasks', 'safeBoxAttachmentDraft', 'keyday_alarms'],
+  ...['varnel:logout:sessions', 'varnel:account:closing'],
+]
+const KEPT_PREFIXES = [
+  ...['varnel:settings:', 'varnel:startup:', 'varnel:inherit:', 'emergency_contact_', 'MOMENT_EDITOR_DRAFT_'],
+]
 
 const isKept = (key: string) =>
   KEPT_KEYS.includes(key) || KEPT_PREFIXES.some((prefix) => key.startsWith(prefix))
