@@ -14,6 +14,9 @@ const wordsOf = ({ schoolName, educationLevel, admissionTime, graduationTime, ..
     ),
   )
 
+const isSame = (one: ProfileSchoolForm | undefined, other: ProfileSchoolForm) =>
+  one !== undefined && wordsOf(one) === wordsOf(other)
+
 /**
  * Versions of a school that were sent without an answer, by the words that it had before: the service may have one of
  * them, and the form may be opened again before anybody knows.
@@ -23,6 +26,8 @@ bus.on('user:session-ended', () => sentVersions.clear())
 
 /** The service knows schools by their place alone, which another phone may have changed. */
 export function useSchoolSaving(opened: () => ProfileSchoolForm | undefined) {
+  /** How many schools are left if a deletion without an answer has arrived. */
+  let countAfterDeletion: number | undefined
   /** Of a new school. */
   let newVersions: ProfileSchoolForm[] = []
 
@@ -37,24 +42,28 @@ export function useSchoolSaving(opened: () => ProfileSchoolForm | undefined) {
     else newVersions = sent
   }
 
-  /** -1 if the school isn't there, undefined if that can't be found out. */
-  async function findPlace(): Promise<number | undefined> {
-    if (!versions().length) return -1
+  async function fetchSchools(): Promise<ProfileSchoolForm[] | undefined> {
     const [, answer] = await fetchUserProfile({}, { isShowToast: true })
-    if (!answer) return undefined
-    const schools = toSchoolForms(answer.profile.schools)
+    return answer && toSchoolForms(answer.profile.schools)
+  }
+
+  /** -1 if the school isn't there. */
+  function findPlace(schools: ProfileSchoolForm[]): number {
+    const known = opened()
+    // Another school may have the same words.
+    if (known && isSame(schools[Number(known.id)], known)) return Number(known.id)
     const places = versions().map((school) => {
-      const isSame = (other?: ProfileSchoolForm) => other !== undefined && wordsOf(other) === wordsOf(school)
-      const known = Number(school.id)
-      return isSame(schools[known]) ? known : schools.findIndex(isSame)
+      const place = Number(school.id)
+      return isSame(schools[place], school) ? place : schools.findIndex((other) => isSame(other, school))
     })
     return places.find((place) => place >= 0) ?? -1
   }
 
   /** Returns whether the service has it now. */
   async function save(form: Omit<ProfileSchoolForm, 'id'>): Promise<boolean> {
-    const place = await findPlace()
-    if (place === undefined) return false
+    const schools = await fetchSchools()
+    if (!schools) return false
+    const place = findPlace(schools)
     const sent = { ...form, id: opened()?.id ?? '' }
     const [error] = await saveSchool(form, place < 0 ? undefined : place)
     if (error?.code === 0) keepVersions([...versions().filter((school) => school !== opened()), sent])
@@ -66,8 +75,14 @@ export function useSchoolSaving(opened: () => ProfileSchoolForm | undefined) {
 
   /** Returns whether it is gone: also if another phone has deleted it. */
   async function remove(): Promise<boolean> {
-    const place = await findPlace()
-    if (place === undefined || (place >= 0 && (await deleteSchool(place))[0])) return false
+    const schools = await fetchSchools()
+    if (!schools) return false
+    const place = findPlace(schools)
+    if (place >= 0 && schools.length !== countAfterDeletion) {
+      const [error] = await deleteSchool(place)
+      if (error?.code === 0) countAfterDeletion = schools.length - 1
+      if (error) return false
+    }
     bus.emit('profile-school-changed', { before: opened() })
     return true
   }

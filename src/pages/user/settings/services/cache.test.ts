@@ -13,6 +13,8 @@ const KEPT = [
   'emergency_contact_1',
   'nativeUploadEngineTasks',
   'safeBoxAttachmentDraft',
+  'MOMENT_EDITOR_DRAFT_PRIVATE',
+  'varnel:logout:sessions',
 ]
 const CLEARED = [
   'varnel:privacy:consent',
