@@ -28,6 +28,22 @@ test('words survive a lost line, and a deletion hits the school that was opened'
   expect(account().schools.map(({ name }) => name)).toEqual(['别的学校', ...others.map(({ name }) => name)])
   await profile.getByText('别的学校').first().waitFor()
 
+  // Of two schools alike, one is deleted, though its answer is lost and the user taps again.
+  const [twin] = account().schools
+  world.backend.state.accounts.change(account().id, { schools: [twin!, twin!] })
+  await profile.getByText('别的学校').first().click()
+  const remove = async () => {
+    await school.getByText('删除此教育经历', { exact: true }).click()
+    await phone.getByText('确认', { exact: true }).click()
+  }
+  await world.order('fault', { path: 'user/school/delete', times: 0, cut: 'after' })
+  await remove()
+  await phone.getByText('网络开小差了').waitFor()
+  await world.order('clear', {})
+  await remove()
+  await school.waitFor({ state: 'detached' })
+  expect(account().schools).toHaveLength(1)
+
   await profile.locator('textarea').fill('明天也要好好吃饭。')
   await phone.context().setOffline(true)
   await profile.getByLabel('保存').click()
