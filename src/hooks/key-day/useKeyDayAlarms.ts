@@ -4,6 +4,7 @@ import { withPermissionPrompt } from '@/hooks/permission'
 import { useCalendar } from '@/hooks/use-calendar'
 import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
+import { useUserStore } from '@/store/modules/user'
 import { OWN_LIFE } from '@/utils/inheritance'
 import { deleteKeyDay, fetchKeyDayInfo } from '@/utils/key-day/calls'
 
@@ -25,10 +26,12 @@ interface RemindingKeyDay {
 }
 
 interface Alarm {
+  userId: string
+  /** '' if there is no entry yet. */
   entryId: string
   /** What was written, as JSON. */
   entry: string
-  /** The service is reading a new sentence about the key day. */
+  /** The key day has changed at the service, or is about to. */
   isOutdated?: boolean
 }
 
@@ -63,15 +66,21 @@ function entryOf({
 }
 
 const readAlarms = () => storage.get('keyday_alarms') || {}
-const keepAlarm = (id: string, alarm: Alarm) => storage.set('keyday_alarms', { ...readAlarms(), [id]: alarm })
+const ownId = () => useUserStore().userInfo?.id ?? ''
+const keepAlarm = (id: string, alarm: Omit<Alarm, 'userId'>) =>
+  storage.set('keyday_alarms', { ...readAlarms(), [id]: { ...alarm, userId: ownId() } })
+const outdatedAlarms = () =>
+  Object.entries(readAlarms()).filter(([, { isOutdated, userId }]) => isOutdated && userId === ownId())
 
-/** To be called when a sentence about a key day is sent: nobody knows yet what the service makes of it. */
-export function expectNewAlarm(id: string): void {
-  const alarm = readAlarms()[id]
+/**
+ * To be called when the service may change a key day. `mayBeNew` if that can set an alarm too: in a sentence the user
+ * can ask for one.
+ */
+export function expectNewAlarm(id: string, { mayBeNew = false } = {}): void {
+  const alarm = readAlarms()[id] ?? (mayBeNew && id ? { entryId: '', entry: '' } : undefined)
   if (alarm) keepAlarm(id, { ...alarm, isOutdated: true })
 }
 
-const outdatedAlarms = () => Object.entries(readAlarms()).filter(([, { isOutdated }]) => isOutdated)
 let isRenewing = false
 
 /**
@@ -85,7 +94,8 @@ export function useKeyDayAlarms() {
   async function removeAlarm(id: string): Promise<boolean> {
     const alarm = readAlarms()[id]
     if (!alarm) return true
-    const isRemoved = await withPermissionPrompt(() => removeFromCalendar(alarm.entryId))
+    const { entryId } = alarm
+    const isRemoved = !entryId || (await withPermissionPrompt(() => removeFromCalendar(entryId)))
     // Without an error it was gone already.
     if (!isRemoved && error.value) return false
     const { [id]: _removed, ...others } = readAlarms()
@@ -109,29 +119,34 @@ export function useKeyDayAlarms() {
     return 'done'
   }
 
-  /** For key days whose page is left while the service reads a sentence about them. */
+  /** Lets the alarms follow what the service has made of their key days. */
   async function renewOutdatedAlarms(): Promise<void> {
     if (isRenewing) return
     isRenewing = true
     for (let tries = 0; tries < MAX_TRIES && outdatedAlarms().length; tries++) {
       if (tries) await pause(READING_TIME)
-      for (const [id, alarm] of outdatedAlarms()) {
+      for (const [id] of outdatedAlarms()) {
         const [failure, answer] = await fetchKeyDayInfo(id, undefined, { isShowToast: false, ...OWN_LIFE })
         const { key_day } = answer ?? {}
-        // Perhaps another user's.
-        if (failure?.code === NOT_FOUND) keepAlarm(id, { ...alarm, isOutdated: false })
+        if (failure?.code === NOT_FOUND) await removeAlarm(id)
         else if (key_day?.ai_status === KEY_DAY_AI_STATUS.UNKNOWN) await writeAlarm(id, key_day)
       }
     }
     isRenewing = false
   }
 
-  /** Returns whether the key day is gone: also if it was deleted before, here or on another phone. */
-  async function deleteWithAlarm(id: string): Promise<boolean> {
-    if (!(await deleteKeyDay(id))) return false
-    await removeAlarm(id)
-    return true
+  function followAlarm(id: string, options?: { mayBeNew: boolean }): void {
+    expectNewAlarm(id, options)
+    void renewOutdatedAlarms()
   }
 
-  return { writeAlarm, renewOutdatedAlarms, deleteWithAlarm }
+  /** Returns whether the key day is gone: also if it was deleted before, here or on another phone. */
+  async function deleteWithAlarm(id: string): Promise<boolean> {
+    const isGone = await deleteKeyDay(id)
+    if (isGone) await removeAlarm(id)
+    else followAlarm(id)
+    return isGone
+  }
+
+  return { writeAlarm, followAlarm, renewOutdatedAlarms, deleteWithAlarm }
 }

@@ -6,7 +6,7 @@ import { publishKeyDay } from './calls'
 
 const LOST = { code: 0, message: '' }
 /** What the service is reading. */
-let waiting: { id: string; ai_status: number }[]
+let waiting: { id: string; ai_status: number; title?: string }[]
 let count = 0
 let hasLine: boolean
 let doesArrive: boolean
@@ -45,6 +45,15 @@ test('a sentence that could not be looked for is not sent twice', async () => {
   hasLine = true
   expect(await send('周四交电费')).toMatch('new')
   expect(waiting).toHaveLength(2)
+})
+
+test('a key day that was made otherwise meanwhile is not taken for a sentence that never arrived', async () => {
+  doesArrive = false
+  expect(await send('周六修自行车')).toBeUndefined()
+  waiting = [...waiting, { id: 'by hand', ai_status: 0, title: '体检' }]
+  expect(await send('周六修自行车')).toBeUndefined()
+  doesArrive = true
+  expect(await send('周六修自行车')).toMatch('new')
 })
 
 test('the same sentence for another list is another one', async () => {

@@ -107,6 +107,11 @@ async function fetchEveryKeyDay(isPrivate: boolean): Promise<KeyDay[] | undefine
   return unconfirmed && confirmed && [...unconfirmed.keyDays, ...confirmed]
 }
 
+/** Whether a key day can come from a sentence: its title shares two letters with it, or isn't there yet. */
+const canBeFrom = (sentence: string, { title }: KeyDay): boolean =>
+  title.length < 2 ||
+  [...title].some((_, index) => index > 0 && sentence.includes(title.slice(index - 1, index + 1)))
+
 async function fetchEveryId(isPrivate: boolean): Promise<Set<string> | undefined> {
   const keyDays = await fetchEveryKeyDay(isPrivate)
   return keyDays && new Set(keyDays.map(({ id }) => id))
@@ -114,8 +119,8 @@ async function fetchEveryId(isPrivate: boolean): Promise<Set<string> | undefined
 
 /**
  * Lets the service recognise a key day in a sentence. If the answer is lost, the new key day is looked for, at the
- * latest before the user sends the sentence again. It can only be told by being new: the service makes its own words of
- * a sentence.
+ * latest before the user sends the sentence again. It is told by being new and by a part of its title: the service makes
+ * its own words of a sentence.
  */
 export async function publishKeyDay(request: KeyDayPublishRequest): ReturnType<typeof sendSentence> {
   const { text, session_id } = request
@@ -129,12 +134,13 @@ export async function publishKeyDay(request: KeyDayPublishRequest): ReturnType<t
   async function find(): Promise<KeyDay | false | undefined> {
     if (!before) return false
     const keyDays = await fetchEveryKeyDay(isPrivate)
-    return keyDays && (keyDays.find(({ id }) => !before.has(id)) ?? false)
+    return keyDays && (keyDays.find((keyDay) => !before.has(keyDay.id) && canBeFrom(text, keyDay)) ?? false)
   }
 
   let result: Awaited<ReturnType<typeof sendSentence>> = [{ code: 0, message: '' }, undefined]
   let sent = earlier ? await find() : false
-  if (sent === false) {
+  // Without the ids before it, nobody could tell later whether it has arrived.
+  if (sent === false && (before || session_id)) {
     result = await sendSentence(request)
     const isLost = result[0]?.code === 0
     unanswered = isLost ? { sentence, before } : undefined

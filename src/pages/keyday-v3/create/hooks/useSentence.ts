@@ -1,4 +1,5 @@
 import { type Ref, ref } from 'vue'
+import { useKeyDayAlarms } from '@/hooks/key-day/useKeyDayAlarms'
 import { useKeyDayV3RefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { useThisPage } from '@/hooks/useThisPage'
 import * as keyboard from '@/kit/keyboard'
@@ -18,6 +19,7 @@ interface Inputs {
 export function useSentence({ categoryId, isPrivate, onSend }: Inputs) {
   const page = useThisPage()
   const { emitRefresh } = useKeyDayV3RefreshEvents({ categoryId })
+  const { followAlarm } = useKeyDayAlarms()
   const aiText = ref('')
   /** Also after a success, until the page has closed. */
   const isPublishing = ref(false)
@@ -29,6 +31,7 @@ export function useSentence({ categoryId, isPrivate, onSend }: Inputs) {
     })
     if (error) return false
     if (!answer?.id) toastHelper.showToast({ title: '识别已提交，请稍后刷新' })
+    followAlarm(answer?.id ?? '', { mayBeNew: true })
     emitRefresh({ id: answer?.id })
     return true
   }

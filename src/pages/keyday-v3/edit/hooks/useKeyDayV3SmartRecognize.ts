@@ -37,6 +37,7 @@ export function useKeyDayV3SmartRecognize({ keyDay, images, detail, events }: In
     if (!id) return toastHelper.showToast({ title: '识别已提交，请稍后刷新' })
     form.id = id
     form.sessionId = answer.session_id || form.sessionId
+    expectNewAlarm(id, { mayBeNew: true })
     detail.aiAskPlaceholder.value = ''
     detail.followRecognition(id)
   }
