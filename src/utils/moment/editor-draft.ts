@@ -4,7 +4,7 @@ import { storage } from '@/kit/storage'
 import type { Topic } from '../topic'
 import type { EditorMediaItem } from './index'
 import type { Moment, MomentTag } from './records'
-import type { SentMoment } from './sent-moment'
+import { hasSameContent, labelsOf, type SentMoment, toSentMoment } from './sent-moment'
 
 /** An unfinished moment. One is kept for each visibility, for each user of the phone. */
 export interface MomentEditorDraft {
@@ -71,4 +71,42 @@ export function writeMomentEditorDraft(isPublic: boolean, userId: string, draft:
   const other = read(key)
   if (other?.userId) storage.set(`${key}:${other.userId}`, other)
   storage.set(key, { ...draft, userId })
+}
+
+/** The draft as one text with the one that was there before. */
+export function withEarlier({ earlier, ...draft }: MomentEditorDraft): MomentEditorDraft {
+  if (!earlier) return draft
+  const before = withEarlier(earlier)
+  const joinTexts = (...texts: string[]) => texts.filter((text) => text.trim()).join('\n')
+  const joinItems = <Item extends { id: string }>(...items: Item[]) => [
+    ...new Map(items.map((item) => [item.id, item])).values(),
+  ]
+  return {
+    ...draft,
+    title: joinTexts(before.title, draft.title),
+    content: joinTexts(before.content, draft.content),
+    selectedTags: joinItems(...before.selectedTags, ...draft.selectedTags),
+    selectedTopics: joinItems(...before.selectedTopics, ...draft.selectedTopics),
+    locationInfo: draft.locationInfo ?? before.locationInfo,
+    isFeatured: draft.isFeatured || before.isFeatured,
+    momentTime: draft.momentTime ?? before.momentTime,
+    unanswered: draft.unanswered ?? before.unanswered,
+  }
+}
+
+/** Whether the service has all that the draft holds. */
+export function isWhollySaved(draft: MomentEditorDraft, stored: Moment): boolean {
+  const { title, content, selectedMedia, selectedTags, selectedTopics, locationInfo, isFeatured } = draft
+  const momentTime = draft.momentTime ?? stored.moment_time
+  const media = selectedMedia.map(({ url }) => url)
+  const labels = ({ tag_ids, topic_ids }: ReturnType<typeof labelsOf>) =>
+    JSON.stringify([tag_ids.sort(), topic_ids.sort()])
+  const place = locationInfo?.hide_location ? '' : (locationInfo?.name ?? '')
+  return (
+    hasSameContent(toSentMoment(stored), { title, content, media, momentTime }) &&
+    momentTime === stored.moment_time &&
+    isFeatured === stored.is_featured &&
+    labels(labelsOf(selectedTags, selectedTopics)) === labels(labelsOf(stored.tags, stored.topics)) &&
+    place === (stored.location?.name ?? '')
+  )
 }

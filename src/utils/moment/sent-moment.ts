@@ -1,4 +1,4 @@
-import type { MomentSaveRequest } from '@contract/moments'
+import { type MomentSaveRequest, PSEUDO_TAG } from '@contract/moments'
 import { deleteMoment, fetchMomentsOfMonth, requestMomentDetail } from './calls'
 import type { Moment, MomentMedia } from './records'
 
@@ -18,6 +18,14 @@ const addressesOf = ({ image_urls, videos }: Pick<MomentMedia, 'image_urls' | 'v
   ...image_urls,
   ...videos.map(({ url }) => url),
 ]
+
+const PSEUDO_TAGS: string[] = ['', ...Object.values(PSEUDO_TAG)]
+
+/** What a save tells of tags and topics. */
+export const labelsOf = (tags: { id: string }[], topics: { id: string }[]) => ({
+  tag_ids: tags.map(({ id }) => id).filter((id) => !PSEUDO_TAGS.includes(id)),
+  topic_ids: topics.map(({ id }) => id),
+})
 
 type Written = Pick<MomentSaveRequest, 'title' | 'content' | 'moment_time' | 'media'>
 

@@ -1,11 +1,17 @@
-import { type MomentSaveRequest, PSEUDO_TAG } from '@contract/moments'
+import type { MomentSaveRequest } from '@contract/moments'
 import { ref } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
 import * as keyboard from '@/kit/keyboard'
 import { requestMomentDetail, saveMoment } from '@/utils/moment/calls'
 import type { Moment } from '@/utils/moment/records'
-import { findSentMoment, hasSameContent, type SentMoment, toSentMoment } from '@/utils/moment/sent-moment'
+import {
+  findSentMoment,
+  hasSameContent,
+  labelsOf,
+  type SentMoment,
+  toSentMoment,
+} from '@/utils/moment/sent-moment'
 import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
 import { confirmOverwriting, confirmSavingAsNew, confirmUpdatingSaved } from '@/utils/save-questions'
@@ -16,14 +22,8 @@ import type { useMomentMedia } from './useMomentMedia'
 import type { useSafetyCopy } from './useSafetyCopy'
 
 const LEAVE_DELAY = 600
-const PSEUDO_TAGS: string[] = ['', ...Object.values(PSEUDO_TAG)]
 
 const idsOf = (items: { id: string }[]) => items.map(({ id }) => id).sort()
-
-const labelsOf = (tags: { id: string }[], topics: { id: string }[]) => ({
-  tag_ids: tags.map(({ id }) => id).filter((id) => !PSEUDO_TAGS.includes(id)),
-  topic_ids: topics.map(({ id }) => id),
-})
 
 /** All that a save writes. */
 const versionOf = ({ title, content, media, is_public, is_featured, moment_time, ...moment }: Moment) =>
@@ -74,6 +74,12 @@ export function useMomentEditorSave(
     if (!stored) return error?.code === 404
     if (!isOwnChange(stored)) return true
     const { tags, topics, location, ...before } = loadedMoment.value!
+    // The service has deleted the files of removed photos.
+    const kept = toSentMoment(stored).media
+    if (toSentMoment(before).media.some((url) => !kept.includes(url))) {
+      void announce(id, true)
+      return false
+    }
     const [failure] = await saveMoment({
       id,
       ...{ title: before.title, content: before.content, media: before.media },

@@ -10,13 +10,15 @@ import { type EditorMediaItem, momentMediaToEditorMedia } from '@/utils/moment'
 import { fetchMomentTags, requestMomentDetail } from '@/utils/moment/calls'
 import {
   hasMomentEditorDraftMedia,
+  isWhollySaved,
   type MomentEditorDraft,
   readMomentEditorDraft,
   removeMomentEditorDraft,
+  withEarlier,
   writeMomentEditorDraft,
 } from '@/utils/moment/editor-draft'
 import type { Moment, MomentTag } from '@/utils/moment/records'
-import { findSentMoment, hasSameContent, type SentMoment, toSentMoment } from '@/utils/moment/sent-moment'
+import { findSentMoment, type SentMoment, toSentMoment } from '@/utils/moment/sent-moment'
 import { onPageLoad } from '@/utils/navigation'
 import { htmlToPlainText } from '@/utils/storyFeedMoment'
 import { toastHelper } from '@/utils/toast'
@@ -114,18 +116,19 @@ export function useMomentForm() {
 
   async function loadDraft(isWanted: (draft: MomentEditorDraft) => boolean): Promise<void> {
     const stored = readMomentEditorDraft(isPublic.value, userId)
-    const draft = stored && isWanted(stored) ? await withoutSaved(stored) : undefined
-    if (!draft) return
-    const { selectedTags, selectedTopics, locationInfo, isFeatured, selectedMedia, earlier } = draft
-    const join = (one = '', other: string) => [one, other].filter((text) => text.trim()).join('\n')
-    const title = join(earlier?.title, draft.title)
-    const content = join(earlier?.content, draft.content)
+    if (!stored || !isWanted(stored)) return
+    const rest = await withoutSaved(stored)
+    if (!rest) return removeMomentEditorDraft(isPublic.value, userId)
+    if (rest !== stored) writeMomentEditorDraft(isPublic.value, userId, rest)
+
+    const { momentTime, locationInfo, unanswered, ...draft } = withEarlier(rest)
+    const { title, content, selectedTags, selectedTopics, isFeatured, selectedMedia } = draft
     // Without its row the title would be lost.
     if (title) isMediaFirst.value = false
     Object.assign(form, { title, content, selectedTags, selectedTopics, isFeatured, selectedMedia })
-    form.unanswered = draft.unanswered
+    form.unanswered = unanswered
     form.locationInfo = locationInfo ?? undefined
-    if (draft.momentTime) chooseTime(draft.momentTime)
+    if (momentTime) chooseTime(momentTime)
     ownsDraft = true
   }
 
@@ -134,22 +137,20 @@ export function useMomentForm() {
    * has written on since, the whole draft is.
    */
   async function withoutSaved(draft: MomentEditorDraft): Promise<MomentEditorDraft | undefined> {
-    if (!draft.unanswered) return draft
+    const earlier = draft.earlier && (await withoutSaved(draft.earlier))
+    const rest = earlier === draft.earlier ? draft : { ...draft, earlier }
+    if (!draft.unanswered) return rest
     loadState.value = 'loading'
     const question = withTimeout(findSentMoment(draft.unanswered, false), DRAFT_CHECK_TIME)
     const stored = await page.waitFor('加载中', question)
     loadState.value = 'ready'
-    if (stored === undefined) return draft
-    const media = draft.selectedMedia.map(({ url }) => url)
-    const written: SentMoment = { ...draft.unanswered, title: draft.title, content: draft.content, media }
-    if (!stored) return { ...draft, unanswered: undefined }
-    if (!hasSameContent(toSentMoment(stored), written))
-      return { ...draft, unanswered: { ...toSentMoment(stored), id: stored.id } }
-    if (draft.earlier) writeMomentEditorDraft(isPublic.value, userId, draft.earlier)
-    else removeMomentEditorDraft(isPublic.value, userId)
+    if (stored === undefined) return rest
+    if (!stored) return { ...rest, unanswered: undefined }
+    if (!isWhollySaved(draft, stored))
+      return { ...rest, unanswered: { ...toSentMoment(stored), id: stored.id } }
     bus.emit('refreshStoryList')
     toastHelper.showToast({ title: '上次的内容已保存' })
-    return draft.earlier
+    return earlier
   }
 
   function chooseTime(seconds: number): void {
