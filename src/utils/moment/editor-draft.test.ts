@@ -1,11 +1,14 @@
 import { beforeEach, expect, test } from 'vitest'
 import { storage } from '@/kit/storage'
 import {
+  isWhollySaved,
   type MomentEditorDraft,
   readMomentEditorDraft,
   removeMomentEditorDraft,
+  withEarlier,
   writeMomentEditorDraft,
 } from './editor-draft'
+import { readMoment } from './records'
 
 const draft = (content: string): MomentEditorDraft => ({
   ...{ title: '标题', content, selectedTags: [], selectedTopics: [], locationInfo: null, isFeatured: false },
@@ -34,4 +37,24 @@ test('a title alone is no draft, and one without a user belongs to its reader', 
   expect(storage.get('MOMENT_EDITOR_DRAFT_PRIVATE')).toBe('')
   storage.set('MOMENT_EDITOR_DRAFT_PRIVATE', draft('old'))
   expect(contentOf('zhou')).toBe('old')
+})
+
+test('a draft joins what an earlier one held, and counts as saved only with its tags', () => {
+  const family = { id: '7', name: '家人', is_inherit: false }
+  const earlier = { ...draft('first'), selectedTags: [family], momentTime: 5 }
+  const whole = withEarlier({ ...draft('second'), title: '', earlier })
+  expect(whole).toMatchObject({
+    title: '标题',
+    content: 'first\nsecond',
+    selectedTags: [family],
+    momentTime: 5,
+  })
+  const stored = {
+    title: '标题',
+    content: 'first\nsecond',
+    moment_time: 5,
+    tags: [{ id: '7', name: '家人' }],
+  }
+  expect(isWhollySaved(whole, readMoment(stored))).toBe(true)
+  expect(isWhollySaved(whole, readMoment({ ...stored, tags: [] }))).toBe(false)
 })
