@@ -48,15 +48,13 @@ export function alarmTimeOf(date: string, { advance_day = 0, time = '' }: KeyDay
   return dayjs(date).startOf('day').subtract(advance_day, 'day').hour(hour).minute(minute).valueOf()
 }
 
+export const hasAlarm = ({ reminder }: Pick<RemindingKeyDay, 'reminder'>): boolean =>
+  reminder?.reminder_types?.includes(REMINDER_TYPE.ALARM_CLOCK) ?? false
+
 /** Undefined if no alarm will ring. */
-function entryOf({
-  title,
-  start_time,
-  recurrent = RECURRENT.UNKNOWN,
-  is_private,
-  reminder,
-}: RemindingKeyDay) {
-  if (!reminder?.reminder_types?.includes(REMINDER_TYPE.ALARM_CLOCK)) return undefined
+function entryOf(keyDay: RemindingKeyDay) {
+  const { title, start_time, recurrent = RECURRENT.UNKNOWN, is_private, reminder = {} } = keyDay
+  if (!hasAlarm(keyDay)) return undefined
   const startTime = alarmTimeOf(start_time, reminder)
   if (recurrent === RECURRENT.UNKNOWN && startTime <= Date.now()) return undefined
   return {

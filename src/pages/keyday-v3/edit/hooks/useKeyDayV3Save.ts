@@ -1,6 +1,6 @@
 import { type KeyDayUpdateRequest, REMINDER_TYPE } from '@contract/key-days'
 import { ref } from 'vue'
-import { useKeyDayAlarms } from '@/hooks/key-day/useKeyDayAlarms'
+import { hasAlarm, useKeyDayAlarms } from '@/hooks/key-day/useKeyDayAlarms'
 import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { ensurePermission } from '@/hooks/permission'
 import { useThisPage } from '@/hooks/useThisPage'
@@ -32,9 +32,6 @@ function isSameKeyDay(keyDay: KeyDay, sent: KeyDayUpdateRequest): boolean {
   }: KeyDay | KeyDayUpdateRequest) => JSON.stringify([title, content, location, start_time, type, image_urls])
   return wordsOf(keyDay) === wordsOf(sent)
 }
-
-const hasAlarm = ({ reminder }: KeyDayUpdateRequest) =>
-  reminder?.reminder_types?.includes(REMINDER_TYPE.ALARM_CLOCK) ?? false
 
 interface Inputs {
   keyDay: KeyDayForm
