@@ -3,6 +3,7 @@ import dayjs from 'dayjs'
 import { withPermissionPrompt } from '@/hooks/permission'
 import { useCalendar } from '@/hooks/use-calendar'
 import { pause } from '@/kit/pause'
+import { permissionState } from '@/kit/permissions'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { OWN_LIFE } from '@/utils/inheritance'
@@ -79,6 +80,7 @@ export function expectNewAlarm(id: string, { mayBeNew = false } = {}): void {
   if (alarm) keepAlarm(id, { ...alarm, isOutdated: true })
 }
 
+const mayWrite = async () => (await permissionState('calendar')) === 'granted'
 let isRenewing = false
 
 /**
@@ -94,8 +96,11 @@ export function useKeyDayAlarms() {
     if (!alarm) return true
     const { entryId } = alarm
     const isRemoved = !entryId || (await withPermissionPrompt(() => removeFromCalendar(entryId)))
-    // Without an error it was gone already.
-    if (!isRemoved && error.value) return false
+    // Else it was gone already.
+    if (!isRemoved && (error.value || !(await mayWrite()))) {
+      keepAlarm(id, { ...alarm, isOutdated: true })
+      return false
+    }
     const { [id]: _removed, ...others } = readAlarms()
     storage.set('keyday_alarms', others)
     return true
@@ -109,10 +114,11 @@ export function useKeyDayAlarms() {
       keepAlarm(id, { ...written, isOutdated: false })
       return 'done'
     }
-    if (!(await removeAlarm(id))) return 'failed'
+    const failure = () => (error.value ? 'failed' : 'asked')
+    if (!(await removeAlarm(id))) return failure()
     if (!entry) return 'done'
     const entryId = await withPermissionPrompt(() => addToCalendar(entry))
-    if (!entryId) return error.value ? 'failed' : 'asked'
+    if (!entryId) return failure()
     if (id) keepAlarm(id, { entryId, entry: JSON.stringify(entry) })
     return 'done'
   }
@@ -123,7 +129,9 @@ export function useKeyDayAlarms() {
     isRenewing = true
     for (let tries = 0; tries < MAX_TRIES && outdatedAlarms().length; tries++) {
       if (tries) await pause(READING_TIME)
-      for (const [id] of outdatedAlarms()) {
+      for (const [id, { entryId }] of outdatedAlarms()) {
+        // Nobody has tapped: no dialog may ask for it now.
+        if (entryId && !(await mayWrite())) continue
         const [failure, answer] = await fetchKeyDayInfo(id, undefined, { isShowToast: false, ...OWN_LIFE })
         const { key_day } = answer ?? {}
         if (failure?.code === NOT_FOUND) await removeAlarm(id)

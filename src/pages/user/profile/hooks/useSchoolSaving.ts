@@ -18,9 +18,10 @@ const isSame = (one: ProfileSchoolForm | undefined, other: ProfileSchoolForm) =>
   one !== undefined && wordsOf(one) === wordsOf(other)
 
 /**
- * Versions of a school that were sent without an answer, by the words that it had before: the service may have one of
+ * Versions of a school that were sent without an answer, by its former place and words: the service may have one of
  * them, and the form may be opened again before anybody knows.
  */
+const keyOf = (school: ProfileSchoolForm) => `${school.id} ${wordsOf(school)}`
 const sentVersions = new Map<string, ProfileSchoolForm[]>()
 bus.on('user:session-ended', () => sentVersions.clear())
 
@@ -33,12 +34,12 @@ export function useSchoolSaving(opened: () => ProfileSchoolForm | undefined) {
 
   const versions = (): ProfileSchoolForm[] => {
     const known = opened()
-    return known ? [...(sentVersions.get(wordsOf(known)) ?? []), known] : newVersions
+    return known ? [...(sentVersions.get(keyOf(known)) ?? []), known] : newVersions
   }
 
   function keepVersions(sent: ProfileSchoolForm[]): void {
     const known = opened()
-    if (known) sentVersions.set(wordsOf(known), sent)
+    if (known) sentVersions.set(keyOf(known), sent)
     else newVersions = sent
   }
 
