@@ -24,6 +24,14 @@ export interface Answer<Data = object> {
   reason?: Reason
 }
 
+/**
+ * The header of a call that only adds something: a key that the app sends again with the same words until it has an
+ * answer. A service carries out the calls of one user with one key only once. It stores the key and the answer in the
+ * transaction of the change, keeps them for at least two weeks, and answers a repetition with them. A refused call has
+ * changed nothing, so it isn't remembered.
+ */
+export const IDEMPOTENCY_KEY = 'Idempotency-Key'
+
 /** Why a call was refused, where the app has to do more than show the message. */
 export const REASON = {
   TOKEN_INVALID: 'TOKEN_INVALID',

@@ -42,6 +42,12 @@ export interface Settings extends Stored {
   unread_count?: number
 }
 
+/** What a call with an idempotency key was answered. */
+export interface GivenAnswer extends Owned {
+  answer: object
+  expires_at: number
+}
+
 // People
 
 export interface Account extends Stored {

@@ -27,6 +27,7 @@ export class State {
   readonly devices = new Table<records.Device>()
   readonly outbox = new Table<records.Message>()
   readonly greetings = new Table<records.Greeting>()
+  readonly givenAnswers = new Table<records.GivenAnswer>()
 
   readonly moments = new Table<records.StoredMoment>(blanks.blankMoment)
   readonly tags = new Table<records.Arranged>(blanks.blankTag)
@@ -113,6 +114,7 @@ export function removeExpired(state: State, now: number): void {
     state.refreshTokens,
     state.vaultTokens,
     state.sessions,
+    state.givenAnswers,
   ])
     for (const { id, expires_at } of table.values()) if (expires_at <= now) table.delete(id)
   for (const { id, closes_at } of state.accounts.values()) {

@@ -7,6 +7,7 @@ import { handlers, isPath } from '../calls'
 import type { Handler } from '../calls/call'
 import { parseJson } from '../calls/forms'
 import { endRecognitions } from '../calls/key-days/key-days'
+import { once } from '../calls/once'
 import { failure, Refusal, refuse } from '../calls/refusal'
 import { admit, specialOf } from '../calls/rights'
 import type { Backend } from '../records/backend'
@@ -89,7 +90,7 @@ function carryOut(backend: Backend, path: string, content: string, headers: Head
     const handler: Handler = handlers[path]
     const request = parseJson(content)
     const caller = admit(backend, path, request, headers)
-    const data = handler.answer(handler.read(request) as never, caller) ?? {}
+    const data = once(caller, () => (handler.answer(handler.read(request) as never, caller) ?? {}) as object)
     return { code: 200, message: 'ok', data: withCounts(data, state.settings.counts) }
   }
   try {

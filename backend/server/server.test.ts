@@ -1,10 +1,14 @@
 import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { AI_WRITING_PATH } from '../../contract/ai-writing'
-import { type Answer, API_PREFIX, REASON } from '../../contract/envelope'
+import { type Answer, API_PREFIX, IDEMPOTENCY_KEY, REASON } from '../../contract/envelope'
 import { quickLoginToken } from '../../contract/quick-login'
-import { type App, sealed, startTestServices } from '../test-services'
+import { startBackend } from '../start'
+import { App, sealed, startTestServices } from '../test-services'
 
 let services: Awaited<ReturnType<typeof startTestServices>>
 beforeAll(async () => void (services = await startTestServices()))
@@ -36,6 +40,24 @@ describe('the road of a call', () => {
     const answer = await signIn()
     expect(answer.code).toBe(200)
     expect(await signIn()).toEqual(answer)
+  })
+
+  it('carries out a call with a key once, also over a restart, and another user’s like any other', async () => {
+    const dataFolder = mkdtempSync(join(tmpdir(), 'mivra-'))
+    const publish = async (origin: string, phone: string, key: string) => {
+      const app = await new App(origin).signIn(phone)
+      app.headers[IDEMPOTENCY_KEY] = key
+      return (await app.ask('key_day/publish', { text: '明天开会', is_private: 0 })).id
+    }
+    const first = await startBackend({ port: 0, dataFolder })
+    const id = await publish(first.backend.apiOrigin, '13800000001', 'one')
+    await first.close()
+    const { backend, close } = await startBackend({ port: 0, dataFolder })
+    expect(await publish(backend.apiOrigin, '13800000001', 'one')).toBe(id)
+    expect(await publish(backend.apiOrigin, '13800000001', 'two')).not.toBe(id)
+    expect(await publish(backend.apiOrigin, '13800000002', 'one')).not.toBe(id)
+    await close()
+    rmSync(dataFolder, { recursive: true })
   })
 
   it.each([

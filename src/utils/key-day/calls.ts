@@ -4,7 +4,6 @@ import {
   type KeyDayUpdateRequest,
   TIME_DIRECTION,
 } from '@contract/key-days'
-import { bus } from '@/kit/bus'
 import { listOf, number, optional, record, text } from '../answers'
 import { call, type CallOptions } from '../request'
 import { toastHelper } from '../toast'
@@ -85,76 +84,14 @@ export const fetchKeyDayInfo = (id: string, time_direction: number | undefined, 
 export const fetchKeyDayTypes = (options: CallOptions) =>
   call('key_days/type', {}, options, ({ list }) => listOf(record({ id: number, name: text }))(list))
 
-const sendSentence = (request: KeyDayPublishRequest) =>
+/** Lets the service recognise a key day in a sentence. */
+export const publishKeyDay = (request: KeyDayPublishRequest) =>
   call(
     'key_day/publish',
     request,
-    { isShowToast: false },
+    { isShowToast: true, once: true },
     record({ id: normalizeKeyDayId, session_id: text }),
   )
-
-/** A sentence whose answer was lost, with the ids of the key days that were there before it. */
-let unanswered: { sentence: string; before: Set<string> | undefined } | undefined
-bus.on('user:session-ended', () => (unanswered = undefined))
-
-/** With those that the service is still reading, or that wait to be confirmed; undefined if they can't be loaded. */
-async function fetchEveryKeyDay(isPrivate: boolean): Promise<KeyDay[] | undefined> {
-  const options = { isShowToast: false }
-  const [[, unconfirmed], confirmed] = await Promise.all([
-    fetchKeyDaysWithoutConfirm(isPrivate, options),
-    fetchAllKeyDays(isPrivate, options),
-  ])
-  return unconfirmed && confirmed && [...unconfirmed.keyDays, ...confirmed]
-}
-
-/** Whether a key day can come from a sentence: its title shares two letters with it, or isn't there yet. */
-const canBeFrom = (sentence: string, { title }: KeyDay): boolean =>
-  title.length < 2 ||
-  [...title].some((_, index) => index > 0 && sentence.includes(title.slice(index - 1, index + 1)))
-
-async function fetchEveryId(isPrivate: boolean): Promise<Set<string> | undefined> {
-  const keyDays = await fetchEveryKeyDay(isPrivate)
-  return keyDays && new Set(keyDays.map(({ id }) => id))
-}
-
-/**
- * Lets the service recognise a key day in a sentence. If the answer is lost, the new key day is looked for, at the
- * latest before the user sends the sentence again. It is told by being new and by a part of its title: the service makes
- * its own words of a sentence.
- */
-export async function publishKeyDay(request: KeyDayPublishRequest): ReturnType<typeof sendSentence> {
-  const { text, session_id } = request
-  const isPrivate = request.is_private === 1
-  const sentence = JSON.stringify([text, isPrivate, session_id])
-  /** Those before an earlier try whose answer was lost. */
-  const earlier = unanswered?.sentence === sentence ? unanswered.before : undefined
-  // A repeated addition to a known key day does no harm.
-  const before = earlier ?? (session_id ? undefined : await fetchEveryId(isPrivate))
-  /** False if the service has made nothing of it, undefined if that can't be found out. */
-  async function find(): Promise<KeyDay | false | undefined> {
-    if (!before) return false
-    const keyDays = await fetchEveryKeyDay(isPrivate)
-    return keyDays && (keyDays.find((keyDay) => !before.has(keyDay.id) && canBeFrom(text, keyDay)) ?? false)
-  }
-
-  let result: Awaited<ReturnType<typeof sendSentence>> = [{ code: 0, message: '' }, undefined]
-  let sent = earlier ? await find() : false
-  // Without the ids before it, nobody could tell later whether it has arrived.
-  if (sent === false && (before || session_id)) {
-    result = await sendSentence(request)
-    const isLost = result[0]?.code === 0
-    unanswered = isLost ? { sentence, before } : undefined
-    if (isLost) sent = await find()
-  }
-  if (sent) {
-    unanswered = undefined
-    return [undefined, sent]
-  }
-  const [error] = result
-  if (error && !error.isHandled)
-    toastHelper.showToast({ title: error.code === 0 ? '网络开小差了' : error.message })
-  return result
-}
 
 /** Whether the key day is gone: also if it was deleted before, here or on another phone. */
 export async function deleteKeyDay(id: string): Promise<boolean> {

@@ -1,6 +1,7 @@
 import type { AnswerOf, Path, RequestOf } from '@contract/calls'
 import { API_PREFIX } from '@contract/envelope'
 import { requireConfig } from './config'
+import { sendOnce } from './once'
 import type { RequestOptions, RequestResult } from './options'
 import { send } from './send'
 
@@ -43,7 +44,9 @@ export function request<P extends Path>(
 ): Promise<RequestResult<AnswerOf<P>>>
 export function request<Data = unknown>(options: RequestOptions): Promise<RequestResult<Data>>
 export async function request(options: RequestOptions): Promise<RequestResult> {
-  return send(options, createOrigin())
+  const origin = createOrigin()
+  if (!options.once) return send(options, origin)
+  return sendOnce(options, (keyed) => send(keyed, origin))
 }
 
 /** Uploads files as an unencrypted form. Otherwise like `request`. */

@@ -12,8 +12,10 @@ export interface RequestOptions {
   /** False for calls without a signed-in user. */
   needToken?: boolean
   timeout?: number
-  /** True repeats the call once after a failure; false marks the repeated call. */
+  /** True sends the call a second time if the first has no answer; false marks a call that was sent with a new token. */
   retry?: boolean
+  /** The call only adds something: however often it is sent until there is an answer, the service adds it once. */
+  once?: boolean
   /** False sends the body unencrypted. */
   encrypt?: boolean
   isShowToast?: boolean

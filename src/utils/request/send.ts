@@ -151,7 +151,7 @@ async function reportFailure(
 ): Promise<RequestResult> {
   const { url, method = 'POST', isShowToast = true } = options
   reportNetworkError(error.message, { url, method: originalOptions.files ? 'UPLOAD' : method })
-  if (originalOptions.retry) return send({ ...originalOptions, retry: false }, origin)
+  if (originalOptions.retry && !error.code) return send({ ...originalOptions, retry: undefined }, origin)
   if (isShowToast) config.showToast?.({ title: toastText(error) })
   return failure(error)
 }
