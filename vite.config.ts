@@ -37,5 +37,11 @@ export default defineConfig(({ mode }) => ({
     target: 'chrome108',
     rolldownOptions: { output: { codeSplitting: { groups } } },
   },
-  server: { port: Number(process.env.PORT ?? 5173), strictPort: true },
+  server: {
+    port: Number(process.env.PORT ?? 5173),
+    strictPort: true,
+    cors: false,
+    // Only the app's own files: the project's folder also holds the services' data.
+    fs: { allow: ['index.html', 'src', 'contract', 'node_modules'] },
+  },
 }))

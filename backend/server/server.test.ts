@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { createServer } from 'vite'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { AI_WRITING_PATH } from '../../contract/ai-writing'
@@ -139,6 +140,21 @@ describe('the door', () => {
     const real = await startTestServices({ controls: false })
     expect(await statusFor('/stand-in/clear', real.backend.apiOrigin, real.backend.apiOrigin)).toBe(404)
     await real.close()
+  })
+
+  it('has none beside it: the app’s address serves only the app, only to its own pages', async () => {
+    const app = await createServer({
+      server: { port: 0, strictPort: false },
+      optimizeDeps: { noDiscovery: true },
+    })
+    await app.listen()
+    const ask = (path: string) =>
+      fetch(new URL(path, app.resolvedUrls!.local[0]), { headers: { origin: 'http://localhost:1' } })
+    const source = await ask('/src/main.ts')
+    expect([source.status, source.headers.get('access-control-allow-origin')]).toEqual([200, null])
+    for (const path of ['/README.md', '/README.md?raw', `/@fs${process.cwd()}/README.md`])
+      expect((await ask(path)).status).toBe(403)
+    await app.close()
   })
 
   it.each([
