@@ -321,11 +321,21 @@ describe('stored objects', () => {
     const { url } = await (await services.signedIn('13800000001')).upload('a picture')
     expect(await (await fetch(`${url}?x-tos-process=image/auto-orient,1`)).text()).toBe('a picture')
     const part = await fetch(url, { headers: { range: 'bytes=2-4' } })
+    expect(part.headers.get('content-security-policy')).toBe('sandbox')
     expect([part.status, part.headers.get('content-range'), await part.text()]).toEqual([
       206,
       'bytes 2-4/9',
       'pic',
     ])
+  })
+
+  it('makes no picture of a length that can’t be, nor of a drawing, which may name other files', async () => {
+    const app = await services.signedIn('13800000001')
+    const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
+    const { url } = await app.upload(drawing, { headers: { 'content-type': 'image/svg+xml' } })
+    const resized = (length: string) => fetch(`${url}?x-tos-process=image/resize,m_lfit,l_${length}`)
+    for (const length of ['0', '-1', '10000', '']) expect((await resized(length)).status).toBe(400)
+    expect(await (await resized('720')).text()).toBe(drawing)
   })
 
   it('opens a vault object to its owner alone', async () => {

@@ -2,13 +2,17 @@ import { existsSync } from 'node:fs'
 import sharp from 'sharp'
 import { writeWhole } from './whole-file'
 
+// An SVG file can show the files beside it, those of others' vaults too.
+sharp.block({ operation: ['VipsForeignLoadSvg'] })
+
 /**
  * The picture as a processing query wants it: upright, and no side longer than it says. Made once and kept beside the
- * original. What is no picture stays as it is.
+ * original. What is no picture stays as it is. Returns undefined for an impossible length.
  */
-export async function fitted(file: string, process = ''): Promise<string> {
-  const [, longest] = /^image\/.*resize,m_lfit,l_(\d{1,4})/.exec(process) ?? []
-  if (!longest) return file
+export async function fitted(file: string, process = ''): Promise<string | undefined> {
+  const [, longest] = /^image\/.*resize,m_lfit,l_([^,/]*)/.exec(process) ?? []
+  if (longest === undefined) return file
+  if (!/^[1-9]\d{0,3}$/.test(longest)) return undefined
   const small = `${file}.${longest}`
   if (existsSync(small)) return small
   const side = Number(longest)

@@ -23,7 +23,8 @@ const NEUTRAL_JPEG = Buffer.from(
 
 type Request = Context<Env>
 
-const fail = (context: Request, status: 403 | 404 | 416, code: string) => context.json({ Code: code }, status)
+const fail = (context: Request, status: 400 | 403 | 404 | 416, code: string) =>
+  context.json({ Code: code }, status)
 
 /** What the temporary credential that came along allows; nothing when it isn't ours. */
 const credentialOf = (backend: Backend, { req }: Request) =>
@@ -100,7 +101,7 @@ async function get(backend: Backend, context: Request): Promise<Response> {
   if (!asked && isFrame) return context.body(NEUTRAL_JPEG, 200, { 'content-type': 'image/jpeg' })
   await ensureDrawn(backend, asked!)
   const file = await fitted(backend.store.fileOf(key), context.req.query('x-tos-process'))
-  return sendFile(context, file, asked!)
+  return file ? sendFile(context, file, asked!) : fail(context, 400, 'InvalidArgument')
 }
 
 /** The whole file, or the range that a video player asks for. */
@@ -117,6 +118,8 @@ async function sendFile(context: Request, file: string, { mime, is_vault }: Stor
     'accept-ranges': 'bytes',
     'cache-control': is_vault ? 'no-store' : 'private, max-age=3600',
     'x-content-type-options': 'nosniff',
+    // An uploaded page runs no scripts in whoever opens it.
+    'content-security-policy': 'sandbox',
     ...(isPart && { 'content-range': `bytes ${start}-${end}/${size}` }),
   }
   const bytes = Readable.toWeb(createReadStream(file, isPart ? { start, end } : {})) as ReadableStream
