@@ -1,9 +1,9 @@
+import { ownFolder } from './records/own-folder'
 import { UnusableData } from './records/store'
 import { FIRST_PHONE } from './seed/accounts'
 import { startBackend } from './start'
 
 const port = Number(process.env.BACKEND_PORT || 5180)
-const dataFolder = process.env.BACKEND_DATA || `.data/${port}`
 const controls = process.env.BACKEND_CONTROLS === '1'
 
 /** What whoever has started the services can mend is told in a sentence; all else with the place in the code. */
@@ -14,6 +14,7 @@ function tell(error: unknown) {
 }
 
 try {
+  const dataFolder = process.env.BACKEND_DATA || (await ownFolder())
   const { close } = await startBackend({ port, dataFolder, controls })
   console.log(`Sign in with phone number ${FIRST_PHONE} and code 1234.`)
   process.send?.('ready')

@@ -3,7 +3,9 @@ import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { ownFolder } from '../backend/records/own-folder'
 import { App, draft } from '../backend/test-services'
 import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
 
@@ -30,7 +32,8 @@ test('a change made just before the phone died is still there at the next start'
 })
 
 test('everything that the services have confirmed survives when they are killed', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'mivra-'))
+  const parent = await mkdtemp(join(tmpdir(), 'mivra-'))
+  const folder = join(parent, '5180')
   const port = 20_000 + (process.pid % 20_000)
   const run = (port: number) => {
     const env = { ...process.env, BACKEND_PORT: String(port), BACKEND_DATA: folder }
@@ -58,7 +61,10 @@ test('everything that the services have confirmed survives when they are killed'
 
   let services = await start()
   // Two on the same data would overwrite what the other has answered.
-  expect(await once(run(port + 1), 'exit')).toEqual([1, null])
+  const second = run(port + 1)
+  const [refusal, [code]] = await Promise.all([text(second.stderr), once(second, 'exit')])
+  expect([refusal, code]).toEqual([expect.stringContaining('set BACKEND_DATA'), 1])
+  await expect(ownFolder(parent)).rejects.toThrow('set BACKEND_DATA')
   const phones = ['13900000001', '13900000002', '13900000003', '13900000004']
   const apps = await Promise.all(phones.map((phone) => new App(`http://localhost:${port}`).signIn(phone)))
   const confirmed: string[][] = apps.map(() => [])
@@ -77,5 +83,5 @@ test('everything that the services have confirmed survives when they are killed'
   }
   services.kill()
   expect(await once(services, 'exit')).toEqual([0, null])
-  await rm(folder, { recursive: true })
+  await rm(parent, { recursive: true })
 })

@@ -1,8 +1,20 @@
-import { chmodSync, copyFileSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { blankMoment } from './blanks'
+import { ownFolder } from './own-folder'
 import type { Account, VaultItem } from './records'
 import { emptyState } from './state'
 import { Store, UnusableData } from './store'
@@ -70,6 +82,21 @@ it('lets nobody else on this machine read the records', async () => {
   await open().close()
   const modes = ['records.mdb', 'objects'].map((name) => statSync(join(folder, name)).mode & 0o077)
   expect(modes).toEqual([0, 0])
+})
+
+it.each([
+  ['of the usual port', ['5180', '5280', '5380'], '5180'],
+  ['that was changed last', ['5280', '5480', '5380'], '5480'],
+])('takes over the folder %s once, and leaves the others', async (_, ports, taken) => {
+  for (const port of ports) {
+    mkdirSync(join(folder, port))
+    writeFileSync(join(folder, port, 'photo'), port)
+    utimesSync(join(folder, port, 'photo'), Number(port), Number(port))
+  }
+  const own = await ownFolder(folder)
+  expect(await ownFolder(folder)).toBe(own)
+  expect(readFileSync(join(own, 'photo'), 'utf8')).toBe(taken)
+  expect(readdirSync(folder)).toEqual([...ports.filter((port) => port !== taken).sort(), 'services'])
 })
 
 it('undoes a change that fails in the middle', async () => {

@@ -12,18 +12,32 @@ import { removeUnshownObjects, State } from './state'
 /** A record lies under its table's name and its position there. */
 type Key = [table: string, position: number]
 
+const RECORDS = 'records.mdb'
+
 /** Why the services can't start on a folder, in words for whoever starts them. */
-export class UnusableData extends Error {}
+export class UnusableData extends Error {
+  constructor(folder: string, cause: unknown) {
+    super(`${folder} can't be used. ${(cause as Error).message}`, { cause })
+  }
+}
 
 const RECORDS_MISSING =
-  'It holds photos and files, but "records.mdb" is missing or empty. Nothing was changed: put that file back, or move ' +
+  `It holds photos and files, but "${RECORDS}" is missing or empty. Nothing was changed: put that file back, or move ` +
   'the folder away to begin anew.'
 
-/** Whether another process has the records open. The list of readers has a line for each, headed by its id. */
-function isInUse(records: RootDatabase): boolean {
+const IN_USE =
+  'Another copy of the services is running on it. To run both, set BACKEND_DATA to another folder, for example ' +
+  '.data/second.'
+
+// `overlappingSync` would answer a change before it is on the disk.
+export const openRecords = (folder: string): RootDatabase<string, Key> =>
+  open({ path: join(folder, RECORDS), encoding: 'string', overlappingSync: false })
+
+/** Refuses records that another process has open. The list of readers has a line for each, headed by its id. */
+export function ensureUnused(records: RootDatabase): void {
   records.readerCheck()
   const readers = String(records.readerList()).match(/^\s*\d+(?=\s)/gm) ?? []
-  return readers.some((id) => Number(id) !== process.pid)
+  if (readers.some((id) => Number(id) !== process.pid)) throw new Error(IN_USE)
 }
 
 /** Everything that the services keep on the disk: their records, and the files of stored objects. */
@@ -37,14 +51,12 @@ export class Store {
     this.#files = join(folder, 'objects')
     try {
       mkdirSync(this.#files, { recursive: true, mode: 0o700 })
-      const path = join(folder, 'records.mdb')
-      // `overlappingSync` would answer a change before it is on the disk.
-      this.#records = open({ path, encoding: 'string', overlappingSync: false })
+      this.#records = openRecords(folder)
       // Only the user of this machine who has started the services may read them.
       chmodSync(this.#files, 0o700)
-      for (const file of [path, `${path}-lock`]) chmodSync(file, 0o600)
+      for (const file of [RECORDS, `${RECORDS}-lock`]) chmodSync(join(folder, file), 0o600)
       this.#load(webOrigin)
-      if (isInUse(this.#records)) throw new Error('Other services are running on it.')
+      ensureUnused(this.#records)
 
       const former = join(folder, 'state.json')
       if (this.#state.setup.size) this.#removeStrayFiles()
@@ -54,7 +66,7 @@ export class Store {
       this.keep(() => this.#state.accounts.values().forEach(({ id }) => addBuiltIns(this.#state, id)), true)
       rmSync(former, { force: true })
     } catch (error) {
-      throw new UnusableData(`${folder} can't be used. ${(error as Error).message}`, { cause: error })
+      throw new UnusableData(folder, error)
     }
   }
 
