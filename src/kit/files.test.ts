@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { displayAddress, files } from './files'
 
 const text = (content: string) => new Blob([content], { type: 'text/plain' })
@@ -45,4 +45,12 @@ test('clearing the cache keeps all other files', async () => {
   await files.clearCache()
   expect(await files.cacheSize()).toBe(0)
   expect(await files.exists(kept)).toBe(true)
+})
+
+test('a web page among the files does not open with the rights of the app', async () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(window)
+  await files.write('_doc/a.pdf', new Blob(['<script></script>'], { type: 'text/html' }))
+  await files.openDocument('_doc/a.pdf')
+  const { type } = await (await fetch(String(open.mock.lastCall![0]))).blob()
+  expect(type).toBe('application/octet-stream')
 })

@@ -84,10 +84,12 @@ async function clearCache(): Promise<void> {
   for (const { path } of await list(CACHE)) await remove(path)
 }
 
-/** Opens the file in another tab; the browser downloads what it can't show. */
+/** Opens a PDF file in another tab. All others are downloaded: a web page would run there with the app's rights. */
 async function openDocument(path: string): Promise<void> {
-  const address = await displayAddress(path)
-  if (!address) throw new KitFailure('openDocument:fail no such file')
+  const file = await read(path)
+  const type = file.type === 'application/pdf' ? file.type : 'application/octet-stream'
+  const address = URL.createObjectURL(new Blob([file], { type }))
+  setTimeout(() => URL.revokeObjectURL(address), 60_000)
   if (!window.open(address, '_blank')) throw new KitFailure('openDocument:fail cannot open')
 }
 
