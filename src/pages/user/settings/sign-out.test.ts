@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { pause } from '@/kit/pause'
 import { useUserStore } from '@/store/modules/user'
 import { open, runPages, service } from '@/testing/pages'
@@ -10,13 +10,17 @@ const press = (text: string) =>
 
 beforeAll(() => runPages({ [SETTINGS]: SettingsPage }, ['pages/launch/index']))
 
-test('signing out tells the service once, and works without its answer', async () => {
+test('signing out tells the service once, and works after ten seconds without its answer', async () => {
+  service.answers.logout = new Promise(() => {})
   useUserStore().setToken('token')
   await open(`/${SETTINGS}`)
   press('退出登录')
   await pause(400)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   press('确认')
   press('确认')
-  await expect.poll(() => useUserStore().token).toBe('')
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect(useUserStore().token).toBe('')
   expect(service.calls.filter((name) => name === 'logout')).toEqual(['logout'])
 })

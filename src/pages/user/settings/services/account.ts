@@ -2,13 +2,16 @@ import type { RequestOf } from '@contract/calls'
 import { ref } from 'vue'
 import { forgetClosing } from '@/hooks/close-account'
 import { refreshUser } from '@/hooks/refreshUser'
+import { withTimeout } from '@/kit/with-timeout'
 import { useUserStore } from '@/store/modules/user'
 import { text } from '@/utils/answers'
 import { call } from '@/utils/request'
 import { forgetLogout, isLogoutDone, keepLogout } from '@/utils/session/late-logout'
 import { toastHelper } from '@/utils/toast'
 
+/** For the call and a new token, if it needs one. */
 const LOGOUT_TIMEOUT = 10_000
+const LOST = { code: 0, message: '' }
 
 /** Proves by a code that the user has the account's phone. Returns undefined after a failure. */
 export async function provePhone(code: string): Promise<string | undefined> {
@@ -48,7 +51,8 @@ export async function endSession(): Promise<void> {
   const { token, refreshToken } = user
   forgetClosing()
   keepLogout({ token, refreshToken })
-  const [error] = await call('account/logout', {}, { isShowToast: false, timeout: LOGOUT_TIMEOUT })
+  const sent = call('account/logout', {}, { isShowToast: false })
+  const [error] = await withTimeout(sent, LOGOUT_TIMEOUT, [LOST, undefined])
   // The call may have renewed them.
   if (user.token !== token && user.token) {
     forgetLogout(token)
