@@ -31,10 +31,9 @@ test('who unfollows somebody sees it everywhere, and a story that lost its heart
   await row.click()
   const home = onPage(phone, 'pages/user/personal-home/index')
   // Though the answer is lost.
-  await world.order('fault', { path: 'user/follow', times: 0, cut: 'after' })
+  await world.order('fault', { path: 'user/follow', times: 1, cut: 'after' })
   await home.getByText('互相关注').click()
   await phone.getByText('已取消关注').waitFor()
-  await world.order('clear', {})
   await home.getByText('回关').waitFor()
   await leave(phone, 'pages/user/personal-home/index')
   await row.getByText('回关').waitFor()

@@ -102,7 +102,7 @@ export async function handlePublishTopics(id: string, is_public: boolean, topics
   const topicIds = topics.map((topic) => topic.id)
   const answer = await updateMomentPublic(id, is_public, topicIds)
   if (answer[0]?.code === 404) announceGone(id)
-  const isDone = await isChangeSaved(answer, id, (moment) => moment?.is_public === is_public)
+  const isDone = await isChangeSaved(answer, id, (moment) => moment.is_public === is_public)
   return showResult(isDone, is_public ? '已发布到故事圈' : '已标记为私密')
 }
 
@@ -111,7 +111,7 @@ export async function markAsFeatured(id: string, is_featured: boolean): Promise<
   toastHelper.showLoading('处理中...', false)
   const answer = await updateMomentFeatured(id, is_featured)
   if (answer[0]?.code === 404) announceGone(id)
-  const isDone = await isChangeSaved(answer, id, (moment) => moment?.is_featured === is_featured)
+  const isDone = await isChangeSaved(answer, id, (moment) => moment.is_featured === is_featured)
   return showResult(isDone, is_featured ? '已设为精华' : '已取消精华标记')
 }
 

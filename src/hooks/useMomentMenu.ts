@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { navigateTo } from '@/kit/pages'
 import { getInitialHasMedia, momentMediaToEditorMedia } from '@/utils/moment'
-import { deleteMoment, isChangeSaved } from '@/utils/moment/calls'
+import { deleteMoment } from '@/utils/moment/calls'
 import type { Moment } from '@/utils/moment/records'
 import { shareOwnMoment } from '@/utils/moment/share-story'
 import { pageUrl } from '@/utils/navigation'
@@ -45,7 +45,7 @@ export function useMomentMenu({ patch, remove }: MomentPage) {
   async function deleteCurrent(): Promise<void> {
     const { id } = menu.currentItem.value
     toastHelper.showLoading('删除中...')
-    const isGone = await isChangeSaved(await deleteMoment(id), id, (moment) => !moment)
+    const isGone = await deleteMoment(id)
     toastHelper.hideLoading()
     if (!isGone) return
     toastHelper.showToast({ title: '删除成功', icon: 'success' })

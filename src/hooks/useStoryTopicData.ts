@@ -113,29 +113,13 @@ export function useStoryTopicData() {
   // On another page.
   bus.on('topicFollowChanged', ({ topicId, isFollowed: is_follow }) => showFollowed(topicId, is_follow))
 
-  /** Undefined if that can't be found out. */
-  async function isFollowedAtService(topicId: string, cursor = ''): Promise<boolean | undefined> {
-    const request = { biz: TOPIC_BIZ.FOLLOW, limit: '20', cursor }
-    const [, data] = await fetchTopics(request, { isShowToast: false })
-    if (!data) return undefined
-    if (data.topics.some(({ id }) => id === topicId)) return true
-    return data.next_cursor ? isFollowedAtService(topicId, data.next_cursor) : false
-  }
-
-  async function send(topicId: string, is_follow: boolean): Promise<boolean> {
-    const [error] = await followTopic(topicId, is_follow)
-    if (error?.code !== 0) return !error
-    // Only the answer may be lost.
-    return (await isFollowedAtService(topicId)) === is_follow
-  }
-
   async function toggleFollow(topicId: string, was_follow?: boolean): Promise<void> {
     if (!topicId) return
     const is_follow = !isFollowed(topicId, was_follow)
     const isDone = await optimisticUpdate(
       `topic ${topicId}`,
       (isOn) => showFollowed(topicId, isOn === is_follow),
-      () => send(topicId, is_follow),
+      async () => !(await followTopic(topicId, is_follow))[0],
     )
     if (isDone) bus.emit('topicFollowChanged', { topicId, isFollowed: is_follow })
     else if (isDone === false) toastHelper.showToast({ title: '操作失败' })

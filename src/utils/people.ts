@@ -42,13 +42,7 @@ export const readAuthor = record({
 export type Author = ReturnType<typeof readAuthor>
 
 const followUser = (follow_user_id: string, is_follow: boolean) =>
-  call('user/follow', { follow_user_id, is_follow }, { isShowToast: true })
-
-/** Undefined if the service doesn't tell. */
-async function isFollowing(user_id: string): Promise<boolean | undefined> {
-  const [, relation] = await call('user/profile', { user_id }, { isShowToast: false }, record(relationFlags))
-  return relation?.is_follow
-}
+  call('user/follow', { follow_user_id, is_follow }, { isShowToast: true, retry: true })
 
 const runningFollows = new Set<string>()
 
@@ -58,10 +52,8 @@ export async function changeFollow(userId: string, isFollowed: boolean): Promise
   runningFollows.add(userId)
   bus.emit('userFollowChanged', { userId, isFollowed })
   const [error] = await followUser(userId, isFollowed)
-  // Only the answer may be lost.
-  const isDone = !error || (error.code === 0 && (await isFollowing(userId)) === isFollowed)
   runningFollows.delete(userId)
-  if (!isDone) return bus.emit('userFollowChanged', { userId, isFollowed: !isFollowed })
+  if (error) return bus.emit('userFollowChanged', { userId, isFollowed: !isFollowed })
   bus.emit('userFollowSaved')
   toastHelper.showToast({ title: isFollowed ? '关注成功' : '已取消关注', mask: false })
 }

@@ -14,7 +14,7 @@ export const fetchTopics = (request: Wire.TopicsRequest, options: CallOptions) =
   call('topics', request, options, readTopicPage)
 
 export const followTopic = (id: string, is_follow: boolean) =>
-  call('topic/follow', { id, is_follow }, { isShowToast: true })
+  call('topic/follow', { id, is_follow }, { isShowToast: true, retry: true })
 
 /** 999, 1.2K, 12.0W: unlike the counts of moments. */
 export function formatTopicCount(count: number): string {

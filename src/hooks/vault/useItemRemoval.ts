@@ -4,20 +4,13 @@ import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachm
 import { toastHelper } from '@/utils/toast'
 import { deleteSafeBoxFile } from '@/utils/vault/calls'
 
-const NOT_FOUND = 404
-
 /** Deletes an item of the vault, with the files that are still on their way to it. Returns whether it is gone. */
 export function useItemRemoval() {
   const drafts = useSafeBoxAttachmentDraftStore()
   const { waitFor } = useThisPage()
 
   async function remove(id: string): Promise<boolean> {
-    const [error] = await deleteSafeBoxFile(id)
-    // After a lost answer it may be gone already.
-    if (error && error.code !== NOT_FOUND) {
-      if (error.code === 0) bus.emit('vault-refresh', { action: 'move', targetId: id })
-      return false
-    }
+    if (!(await deleteSafeBoxFile(id))) return false
     void drafts.removeDrafts(drafts.draftsOf(id).map(({ taskId }) => taskId))
     bus.emit('vault-refresh', { action: 'delete', targetId: id })
     return true

@@ -5,8 +5,7 @@ import {
   TIME_DIRECTION,
 } from '@contract/key-days'
 import { listOf, number, optional, record, text } from '../answers'
-import { call, type CallOptions } from '../request'
-import { toastHelper } from '../toast'
+import { call, type CallOptions, callToDelete } from '../request'
 import { type KeyDay, normalizeKeyDayId, readCategories, readKeyDay, readKeyDayAnswer } from './records'
 
 /** Lists that the app makes itself. The service knows them by their time direction. */
@@ -93,30 +92,29 @@ export const publishKeyDay = (request: KeyDayPublishRequest) =>
     record({ id: normalizeKeyDayId, session_id: text }),
   )
 
-/** Whether the key day is gone: also if it was deleted before, here or on another phone. */
-export async function deleteKeyDay(id: string): Promise<boolean> {
-  const [error] = await call('key_day/delete', idRequest(id), { isShowToast: false })
-  if (!error || error.code === 404) return true
-  if (!error.isHandled) toastHelper.showToast({ title: error.code === 0 ? '网络开小差了' : error.message })
-  return false
-}
+/** Returns whether it is gone. */
+export const deleteKeyDay = (id: string) => callToDelete('key_day/delete', idRequest(id))
 
 /** With an empty id the key day is created. */
 export const updateKeyDay = (keyDay: KeyDayUpdateRequest, options: CallOptions) =>
   call('key_day/update', { ...keyDay, ...idRequest(keyDay.id) }, options)
 
 export const confirmOrCancelKeyDay = (id: string, is_confirm: boolean) =>
-  call('key_day/confirm_or_cancel', { ...idRequest(id), is_confirm }, { isShowToast: true })
+  call('key_day/confirm_or_cancel', { ...idRequest(id), is_confirm }, { isShowToast: true, retry: true })
 
 export const updateKeyDayPin = (id: string, is_pin: boolean) =>
-  call('key_day/is_pin/update', { ...idRequest(id), is_pin }, { isShowToast: true })
+  call('key_day/is_pin/update', { ...idRequest(id), is_pin }, { isShowToast: true, retry: true })
 
 export const updateKeyDayPrivate = (id: string, isPrivate: boolean) =>
-  call('key_day/is_private/update', { ...idRequest(id), is_private: toBit(isPrivate) }, { isShowToast: true })
+  call(
+    'key_day/is_private/update',
+    { ...idRequest(id), is_private: toBit(isPrivate) },
+    { isShowToast: true, retry: true },
+  )
 
 /** '' takes the key day out of its category. */
 export const moveKeyDayCategory = (id: string, category_id: string) =>
-  call('key_day/category/move', { ...idRequest(id), category_id }, { isShowToast: true })
+  call('key_day/category/move', { ...idRequest(id), category_id }, { isShowToast: true, retry: true })
 
 export const fetchKeyDayCategories = (options: CallOptions) =>
   call('key_day/categories', {}, options, ({ categories }) => readCategories(categories))

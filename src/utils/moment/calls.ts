@@ -3,7 +3,7 @@ import { bus } from '@/kit/bus'
 import { pause } from '@/kit/pause'
 import { flag, listOf, number, optional, record, text } from '../answers'
 import { OWN_LIFE } from '../inheritance'
-import { call, type CallOptions, type RequestResult } from '../request'
+import { call, type CallOptions, callToDelete, type RequestResult, showError } from '../request'
 import { type Moment, readHomePage, readMoment, readMomentPage, readTags } from './records'
 
 export const fetchHomePage = (options: CallOptions) => call('home_page', {}, options, readHomePage)
@@ -15,22 +15,23 @@ export const fetchMoments = (request: MomentsRequest, options: CallOptions) =>
 export const requestMomentDetail = (id: string, options: CallOptions) =>
   call('moment', { id }, options, ({ moment }) => optional(readMoment)(moment))
 
-export const deleteMoment = (id: string) => call('moment/delete', { id }, { isShowToast: true })
+/** Returns whether it is gone. */
+export const deleteMoment = (id: string) => callToDelete('moment/delete', { id })
 
 export const updateMomentFeatured = (id: string, is_featured: boolean) =>
-  call('moment/is_featured/update', { id, is_featured }, { isShowToast: true })
+  call('moment/is_featured/update', { id, is_featured }, { isShowToast: false, retry: true })
 
 export const updateMomentPublic = (id: string, is_public: boolean, topic_ids: string[] = []) =>
-  call('moment/is_public/update', { id, is_public, topic_ids }, { isShowToast: true })
+  call('moment/is_public/update', { id, is_public, topic_ids }, { isShowToast: false, retry: true })
 
 const readLike = record({ is_like: optional(flag), like_count: optional(number) })
 const readCollect = record({ is_collect: optional(flag), collect_count: optional(number) })
 
 export const likeMoment = (moment_id: string, is_like: boolean) =>
-  call('moment/like', { moment_id, is_like }, { isShowToast: true }, readLike)
+  call('moment/like', { moment_id, is_like }, { isShowToast: true, retry: true }, readLike)
 
 export const collectMoment = (moment_id: string, is_collect: boolean) =>
-  call('moment/collect', { moment_id, is_collect }, { isShowToast: true }, readCollect)
+  call('moment/collect', { moment_id, is_collect }, { isShowToast: true, retry: true }, readCollect)
 
 /** With `include_untag` the list also has an entry for the moments without a tag. */
 export const fetchMomentTags = (include_untag = false) =>
@@ -68,22 +69,24 @@ export const sortMomentTags = (tag_ids: string[]) =>
 /** The connection often comes back after some seconds. */
 const RETRY_DELAYS = [0, 2000, 4000]
 
-/**
- * After an error, asks whether the change was saved: only the answer may be lost. `isChanged` gets undefined if the
- * moment was deleted.
- */
+/** Whether a change was saved, even if its answer was lost. The user is told if it wasn't. */
 export async function isChangeSaved(
   [error]: RequestResult,
   id: string,
-  isChanged: (moment?: Moment) => boolean,
+  isChanged: (moment: Moment) => boolean,
 ): Promise<boolean> {
-  if (!error) return true
+  const isSaved = !error || (!error.code && (await isFoundChanged(id, isChanged)))
+  if (!isSaved) showError(error)
+  return isSaved
+}
+
+async function isFoundChanged(id: string, isChanged: (moment: Moment) => boolean): Promise<boolean> {
   for (const delay of RETRY_DELAYS) {
     await pause(delay)
     const [refusal, moment] = await requestMomentDetail(id, { isShowToast: false, ...OWN_LIFE })
     // Canned answers bring another moment.
     if (moment?.id === id) return isChanged(moment)
-    if (refusal?.code === 404) return isChanged()
+    if (refusal?.code === 404) return false
   }
   void tellLater(id)
   return false

@@ -1,7 +1,7 @@
 import type { Liker } from '@contract/people'
 import type * as Wire from '@contract/stories'
 import { type FieldsOf, flag, listOf, number, optional, record, text, time } from '../answers'
-import { call, type CallOptions } from '../request'
+import { call, type CallOptions, callToDelete } from '../request'
 
 const readSmallUser = record({ id: text, username: text, avatar: text })
 
@@ -59,10 +59,11 @@ export const replyMomentComment = (comment_id: string, content: string) =>
   call('moment/comment/reply', { comment_id, content }, { isShowToast: true, once: true })
 
 export const likeMomentComment = (comment_id: string, is_like: boolean) =>
-  call('moment/comment/like', { comment_id, is_like }, { isShowToast: false })
+  call('moment/comment/like', { comment_id, is_like }, { isShowToast: false, retry: true })
 
+/** Returns whether it is gone. */
 export const deleteMomentComment = (comment_id: string) =>
-  call('moment/comment/delete', { comment_id }, { isShowToast: true })
+  callToDelete('moment/comment/delete', { comment_id })
 
 const readLiker = record({
   ...{ user: readSmallUser, created_at: time, is_follow: flag },

@@ -67,5 +67,5 @@ export async function findSentMoment(
 /** The user has given up what he had sent. Returns false if it may still be there. */
 export async function withdrawSentMoment(sent: SentMoment): Promise<boolean> {
   const stored = await findSentMoment(sent, false)
-  return stored === false || (stored !== undefined && !(await deleteMoment(stored.id))[0])
+  return stored === false || (stored !== undefined && (await deleteMoment(stored.id)))
 }

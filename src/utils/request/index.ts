@@ -3,10 +3,11 @@ import { API_PREFIX } from '@contract/envelope'
 import { requireConfig } from './config'
 import { sendOnce } from './once'
 import type { RequestOptions, RequestResult } from './options'
-import { send } from './send'
+import { send, showError } from './send'
 
 export { getConfig, setConfig } from './config'
 export { refreshTokenAcrossEngines } from './refresh'
+export { showError }
 export type * from './options'
 
 type BackendUrl<P extends Path> = `${typeof API_PREFIX}${P}`
@@ -36,6 +37,17 @@ export async function call<P extends Path, Data = AnswerOf<P>>(
 ): Promise<RequestResult<Data>> {
   const [error, answer] = await request<AnswerOf<P>>({ ...options, url: `${API_PREFIX}${path}`, data })
   return [error, answer && read(answer)]
+}
+
+/** Deletes something of the user. Returns whether it is gone, also if it was before: here or on another phone. */
+export async function callToDelete<P extends Path>(path: P, data: RequestOf<P>): Promise<boolean> {
+  const [error] = await request({
+    ...{ url: `${API_PREFIX}${path}`, data: data as object },
+    ...{ isShowToast: false, retry: true },
+  })
+  if (!error || error.code === 404) return true
+  showError(error)
+  return false
 }
 
 /** All calls go through here. Returns [error, data]. Never throws, except before `setupRequest()`. */

@@ -12,7 +12,10 @@ export interface RequestOptions {
   /** False for calls without a signed-in user. */
   needToken?: boolean
   timeout?: number
-  /** True sends the call a second time if the first has no answer; false marks a call that was sent with a new token. */
+  /**
+   * True sends the call a second time if the first has no answer: for changes that can be made twice, such as a like.
+   * False marks a call that was sent with a new token.
+   */
   retry?: boolean
   /** The call only adds something: however often it is sent until there is an answer, the service adds it once. */
   once?: boolean

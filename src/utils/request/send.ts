@@ -27,6 +27,7 @@ interface Origin {
 
 const MIN_SIGN_OUT_INTERVAL = 1000
 const OFFLINE = '网络开小差了'
+const TIMEOUT = 'timeout'
 const log = logger('[Request]')
 
 const failure = (error: RequestError): RequestResult => [error, undefined]
@@ -151,12 +152,19 @@ async function reportFailure(
 ): Promise<RequestResult> {
   const { url, method = 'POST', isShowToast = true } = options
   reportNetworkError(error.message, { url, method: originalOptions.files ? 'UPLOAD' : method })
-  if (originalOptions.retry && !error.code) return send({ ...originalOptions, retry: undefined }, origin)
+  // Nobody waits for a second minute.
+  const canTryAgain = !error.code && !error.message.includes(TIMEOUT)
+  if (originalOptions.retry && canTryAgain) return send({ ...originalOptions, retry: undefined }, origin)
   if (isShowToast) config.showToast?.({ title: toastText(error) })
   return failure(error)
 }
 
+/** For calls whose toast waits until the page knows more. */
+export function showError(error: RequestError): void {
+  if (!error.isHandled) requireConfig().showToast?.({ title: toastText(error) })
+}
+
 function toastText({ code, message }: RequestError): string {
   if ((code !== 0 && !message.includes('request:fail')) || message.startsWith('HTTP Error')) return message
-  return message.includes('timeout') ? '请求超时，请稍后重试' : OFFLINE
+  return message.includes(TIMEOUT) ? '请求超时，请稍后重试' : OFFLINE
 }

@@ -2,7 +2,7 @@ import { GENDER, type Gender } from '@contract/profile'
 import { call } from '@/utils/request'
 
 export const verifyRealName = (name: string, id_card: string) =>
-  call('user/real_name_auth', { name, id_card }, { isShowToast: true })
+  call('user/real_name_auth', { name, id_card }, { isShowToast: true, retry: true })
 
 /** "李*明" for 李小明, "张*" for 张三. */
 export const maskName = (name: string): string =>

@@ -1,6 +1,6 @@
 import type * as Wire from '@contract/vault'
 import { type FieldsOf, listOf, number, optional, record, text } from '../answers'
-import { call, type CallOptions, type RequestResult } from '../request'
+import { call, type CallOptions, callToDelete, type RequestResult } from '../request'
 import { serverTimeOf } from '../request/server-time'
 import { readFilePage, readFolders, readOpenResult, readSafeBoxFile, readStatus } from './records'
 
@@ -22,7 +22,7 @@ export const fetchSafeBoxStatus = (options: CallOptions) =>
   withLockTime((meta) => call('safe_box/status', {}, { ...options, ...meta }, readStatus))
 
 export const setSafeBoxPassword = (password: string) =>
-  call('safe_box/password/set', { password }, { isShowToast: true })
+  call('safe_box/password/set', { password }, { isShowToast: false, once: true })
 
 /** Without a token in the answer the vault is locked for a while. */
 export const openSafeBox = (password: string) =>
@@ -80,9 +80,10 @@ export const addAttachment = (
   )
 
 export const moveSafeBoxFile = (id: string, folder_id: string) =>
-  call('safe_box/file/folder/update', { id, folder_id }, { isShowToast: true })
+  call('safe_box/file/folder/update', { id, folder_id }, { isShowToast: true, retry: true })
 
-export const deleteSafeBoxFile = (id: string) => call('safe_box/file/delete', { id }, { isShowToast: true })
+/** Returns whether it is gone. */
+export const deleteSafeBoxFile = (id: string) => callToDelete('safe_box/file/delete', { id })
 
 const readTemplate = record({
   ...{ id: text, type: number, cover_url: text },

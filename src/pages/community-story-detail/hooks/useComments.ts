@@ -85,10 +85,9 @@ export function useComments(
     const { confirm } = await showModal({ title: '提示', content: '确定要删除这条评论吗？' })
     if (!confirm) return
     toastHelper.showLoading('删除中')
-    const [error] = await deleteMomentComment(id)
+    const isGone = await deleteMomentComment(id)
     toastHelper.hideLoading()
-    // After a lost answer it may be gone already.
-    if (error && error.code !== NOT_FOUND) return
+    if (!isGone) return
     toastHelper.showToast({ title: '删除成功' })
     for (const comment of list.items.value)
       changeReplies(comment.id, (page) => ({

@@ -69,8 +69,7 @@ export function useRealName() {
   /** The answer counts even if the page has closed meanwhile. Returns true if the service has agreed. */
   async function verify(name: string, idCard: string): Promise<boolean> {
     const [error] = await verifyRealName(name, idCard)
-    // Only the answer may be lost.
-    if (error && !(error.code === 0 && (await isVerifiedAs(name, idCard)))) return false
+    if (error) return false
     const gender = genderOfIdCard(idCard)
     user.setUserInfo({
       ...user.userInfo,
@@ -80,16 +79,6 @@ export function useRealName() {
     })
     bus.emit('profile-realname-updated', { realName: name, isRealnameAuth: true, gender })
     return true
-  }
-
-  async function isVerifiedAs(name: string, idCard: string): Promise<boolean> {
-    const [, answer] = await fetchUserProfile({}, { isShowToast: false })
-    const { is_real_name_auth = false, real_name_info } = answer?.profile ?? {}
-    return (
-      is_real_name_auth &&
-      real_name_info?.name.trim() === name &&
-      real_name_info.id_card.trim().toUpperCase() === idCard.toUpperCase()
-    )
   }
 
   async function submit(): Promise<void> {
