@@ -2,7 +2,7 @@ import { useTimeoutFn } from '@vueuse/core'
 import { watch } from 'vue'
 import { onAppShow } from '@/kit/app'
 import { files } from '@/kit/files'
-import { PICKED } from '@/kit/media'
+import { ALL_PICKED, PICKED } from '@/kit/media'
 import { storage, type StorageKey } from '@/kit/storage'
 import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
 import { useTosCredentialStore } from '@/store/modules/tos-credential'
@@ -11,11 +11,13 @@ import { useUserStore } from '@/store/modules/user'
 /** Lets the first screen load before. */
 const DELAY = 1200
 
-/** Deletes copies of chosen files that no upload and no draft names: the app was ended while the user was choosing. */
+/**
+ * Deletes copies of chosen files that no upload and no draft names: an earlier run ended while the user was choosing.
+ */
 async function removeUnusedPicks(): Promise<void> {
   const stored = storage.keys().map((key) => JSON.stringify(storage.get(key as StorageKey)))
-  for (const { path } of await files.list(PICKED))
-    if (!stored.some((value) => value.includes(path))) await files.remove(path)
+  for (const { path } of await files.list(ALL_PICKED))
+    if (!path.startsWith(PICKED) && !stored.some((value) => value.includes(path))) await files.remove(path)
 }
 
 /** After each return, catches up with the uploads, attaches those for the vault, and gets ready for the next one. */

@@ -6,7 +6,6 @@ import {
   getCapabilities,
   hasNativeUploadEngine,
   MAX_UPLOAD_SIZE,
-  pickAndCreateTasks,
   type PickTasksResult,
   sizeLimitText,
 } from '@/utils/native-upload-engine'
@@ -63,7 +62,7 @@ export async function pickUploadTasks(options: PickOptions): Promise<UploadMedia
       // Don't let the user choose what can't be uploaded.
       return { success: true, tasks: [], warningMessage: (error as Error).message }
     }
-    return pickAndCreateTasks({ maxSize: MAX_UPLOAD_SIZE, ...request })
+    return uploads.pickTasks({ maxSize: MAX_UPLOAD_SIZE, ...request })
   }
   const answer = await guardedPick(permissionsFor(request), pick).catch((error: Error) => {
     log.warn(error.message)

@@ -35,7 +35,9 @@ export interface ChosenFile {
   cover?: string
 }
 
-export const PICKED = '_doc/picked'
+/** Copies of all that was chosen, also in earlier runs. */
+export const ALL_PICKED = '_doc/picked'
+export const PICKED = `${ALL_PICKED}/${crypto.randomUUID()}`
 
 /** Opens the browser's file chooser. Browsers open it only right after a tap; otherwise a button asks for one. */
 export async function openChooser(accept: string, isMultiple: boolean, isCamera = false): Promise<File[]> {

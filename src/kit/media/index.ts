@@ -9,7 +9,7 @@ import { choose, type ChooserOptions, type ChosenFile, PICKED } from './chooser'
 import { encodePicture, measurePicture, readVideo, type Size, type VideoInfo } from './pictures'
 
 export type { ChooserOptions, ChosenFile, Crop, MediaKind } from './chooser'
-export { PICKED } from './chooser'
+export { ALL_PICKED, PICKED } from './chooser'
 export type { Size } from './pictures'
 
 const INFO_TIMEOUT = 10_000

@@ -172,14 +172,22 @@ test('a photo that the user removes while a group starts does not stop the other
   expect(uploads.getTask('other')!.state).toBe('waiting')
 })
 
-test('files of a pick that died with the phone leave the engine at the next start', async () => {
+test('files of a pick that died with the phone leave the engine at the next start, those chosen now stay', async () => {
+  const disposals = () =>
+    controls
+      .records('call')
+      .filter(({ name }) => name === `${ENGINE}.disposeTaskArtifacts`)
+      .map(({ detail }) => JSON.parse((detail as [string])[0]) as object)
+  hold({ taskId: 'photo' }, { taskId: 'stray' })
   await nextTick()
   start()
-  hold({ taskId: 'photo' }, { taskId: 'stray' })
   controls.forget()
+  controls.set(`${ENGINE}.pickAndCreateTasks`, { silent: true })
+  void uploads.pickTasks({ mediaTypes: ['image'], sourceType: 'album' })
   await uploads.syncTaskSnapshot()
-  const disposals = controls.records('call').filter(({ name }) => name === `${ENGINE}.disposeTaskArtifacts`)
-  expect(disposals.map(({ detail }) => JSON.parse((detail as [string])[0]) as object)).toMatchObject([
-    { taskIds: ['stray'], cleanupSource: true },
-  ])
+  expect(disposals()).toEqual([])
+
+  start()
+  await uploads.syncTaskSnapshot()
+  expect(disposals()).toMatchObject([{ taskIds: ['stray'], cleanupSource: true }])
 })

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { onScopeDispose, reactive, ref } from 'vue'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
-import type { StartRequest } from '@/kit/plugins'
+import type { PickRequest, StartRequest } from '@/kit/plugins'
 import {
   addNativeEngineListeners,
   buildObjectKey,
@@ -13,6 +13,8 @@ import {
   hasNativeUploadEngine,
   MAX_UPLOAD_SIZE,
   type NativeTaskSnapshot,
+  pickAndCreateTasks,
+  type PickTasksResult,
   sizeLimitText,
   startTasks,
   UPLOAD_ERROR,
@@ -83,7 +85,8 @@ export const useUploadTaskStore = defineStore(
     let stopListening: (() => void) | undefined
     let pollTimer: ReturnType<typeof setTimeout> | undefined
     let pollCount = 0
-    let isFirstSync = true
+    /** Until the user chooses files, tasks that are unknown here are left from an earlier run. */
+    let areUnknownOld = true
 
     const isOwn = ({ userId }: TaskRecord) => !userId || userId === user.userInfo?.id
     function ownTask(taskId: string): TaskRecord | undefined {
@@ -99,6 +102,12 @@ export const useUploadTaskStore = defineStore(
 
     function change(task: TaskRecord, values: Partial<TaskRecord>): void {
       Object.assign(task, values, { updatedAt: Date.now() })
+    }
+
+    /** Opens the engine's picker. The new tasks must still be registered. */
+    function pickTasks(request: PickRequest): Promise<PickTasksResult> {
+      areUnknownOld = false
+      return pickAndCreateTasks(request)
     }
 
     /** Adds tasks that aren't started yet. Replaces ended ones with the same ids. */
@@ -171,8 +180,8 @@ export const useUploadTaskStore = defineStore(
       const step = nextStep()
       const snapshot = await getTaskSnapshot().catch((error: EngineError) => log.warn(error.message))
       if (!snapshot) return
-      if (isFirstSync) disposeUnknown(snapshot)
-      isFirstSync = false
+      if (areUnknownOld) disposeUnknown(snapshot)
+      areUnknownOld = false
       for (const report of snapshot) follow(report, step)
       const running = new Set(snapshot.filter(({ state }) => isRunning(state)).map(({ taskId }) => taskId))
       for (const task of Object.values(tasks.value)) {
@@ -357,6 +366,7 @@ export const useUploadTaskStore = defineStore(
     return {
       tasks,
       getTask,
+      pickTasks,
       registerNativeEngineTasks,
       startUploadTasks,
       disposeUploadTasks,
