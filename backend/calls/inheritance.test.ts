@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { REASON } from '../../contract/envelope'
+import type { Shareable } from '../../contract/wire'
+import { blankCategory, blankTag } from '../records/blanks'
 import { SHEN_FANG_CODE } from '../seed/inheritance'
 import { type App, startTestServices } from '../test-services'
 
@@ -14,6 +16,18 @@ async function heir(): Promise<App> {
   const { access_token } = await app.ask('account/inherit/auth/token', { id: inherit_relations![0]!.id! })
   app.headers['inherit-token'] = access_token!
   return app
+}
+
+/** The owner taps what bears these names, and leaves the rest of his range as it is. */
+async function toggle(owner: App, ...names: string[]): Promise<void> {
+  const [range] = (await owner.ask('account/inherit', {})).heirs!
+  const chosen = (list: Shareable[] = []) =>
+    list.filter(({ name = '', is_inherit }) => names.includes(name) !== is_inherit).map(({ id }) => id!)
+  await owner.ask('account/inherit/content/update', {
+    tags: chosen(range!.tags),
+    safe_box_folders: chosen(range!.safe_box_folders),
+    key_day_categories: chosen(range!.categories),
+  })
 }
 
 it('shows an heir what is shared and nothing else, and lets him change nothing', async () => {
@@ -65,16 +79,8 @@ it('hides from heirs what came out of a deleted folder, until its owner has put 
   father.headers['safe-box-token'] = (
     await father.ask('safe_box/open', { password: '135790' })
   ).safe_box_token!
-  const { heirs } = await father.ask('account/inherit', {})
-  const [{ tags = [], categories = [], safe_box_folders = [] } = {}] = heirs!
-  const shared = (list: { id?: string; is_inherit?: boolean }[]) =>
-    list.filter(({ is_inherit }) => is_inherit).map(({ id }) => id!)
   const home = (await father.ask('safe_box/folders', {})).folders!.find(({ is_default }) => is_default)!.id!
-  await father.ask('account/inherit/content/update', {
-    tags: shared(tags),
-    key_day_categories: shared(categories),
-    safe_box_folders: [...shared(safe_box_folders), home],
-  })
+  await toggle(father, '默认')
 
   const child = await heir()
   const letter = { title: '没寄出去的信', content: '', template_type: 0 } as const
@@ -86,6 +92,52 @@ it('hides from heirs what came out of a deleted folder, until its owner has put 
   expect(await sees()).toBe(0)
   await father.ask('safe_box/file/folder/update', { id, folder_id: home })
   expect(await sees()).toBe(1)
+
+  // A deletion doesn't take from them what they could see either.
+  const shared = (await child.ask('safe_box/folders', {})).folders!.find(({ is_default }) => !is_default)!.id!
+  await father.ask('safe_box/file/folder/update', { id, folder_id: shared })
+  await father.ask('safe_box/folder/delete', { id: shared })
+  expect(await sees()).toBe(1)
+})
+
+it('leaves to heirs what has no tag or category, once its owner has chosen that', async () => {
+  const { state } = services.backend
+  const father = await services.signedIn('13800000003')
+  const child = await heir()
+  /** What the child finds under "无标签" and "未分类"; nothing where there is no such tab. */
+  async function found() {
+    const { tags } = await child.ask('moment/tags', {})
+    const { categories } = await child.ask('key_day/categories', {})
+    const tag_id = tags!.find(({ name }) => name === '无标签')?.id
+    const category_id = categories!.find(({ name }) => name === '未分类')?.id
+    const { moments = [] } = tag_id ? await child.ask('moments', { tag_id }) : {}
+    const { key_days = [] } = category_id
+      ? await child.ask('key_days/list', { is_private: 0, category_id })
+      : {}
+    return [...moments, ...key_days].map(({ title }) => title)
+  }
+  const own = ['体检报告', '去市一医院复查']
+  const moment = state.moments.find(({ title }) => title === own[0])!
+  const keyDay = state.keyDays.find(({ title }) => title === own[1])!
+  state.moments.change(moment.id, { tags: [] })
+  expect(await found()).toEqual([])
+  await toggle(father, '无标签', '未分类')
+  expect(await found()).toEqual(own)
+  expect((await child.ask('moment', { id: moment.id })).moment).toMatchObject({ title: own[0] })
+
+  // What was kept from the heirs isn't shown to them because its tag or category is deleted.
+  const secret = { owner: moment.owner, id: 'untold', name: '不提' }
+  state.tags.add({ ...blankTag, ...secret })
+  state.categories.add({ ...blankCategory, ...secret })
+  state.moments.change(moment.id, { tags: [secret.id] })
+  await father.ask('key_day/category/move', { id: keyDay.id, category_id: secret.id })
+  await father.ask('moment/tag/delete', secret)
+  await father.ask('key_day/category/delete', secret)
+  await toggle(father, '默认')
+  expect(await found()).toEqual([])
+  await toggle(father, '无标签', '未分类')
+  await toggle(father, '无标签', '未分类')
+  expect(await found()).toEqual(own)
 })
 
 it('lets in the heir alone, and when the owner drops him nobody, without signing him out', async () => {

@@ -8,12 +8,15 @@ import {
 } from '../../contract/inheritance'
 import { EVENT_TYPE } from '../../contract/search'
 import { EMAIL_CODE_TYPE, SMS_CODE_TYPE } from '../../contract/session'
+import { defaultFolderId } from '../records/accounts'
 import { arrangedBy } from '../records/arranged'
-import type { HandOver, StoredHeir } from '../records/records'
+import type { HandOver, Owned, StoredHeir } from '../records/records'
 import { hashOf, newId, newToken } from '../records/secrets'
 import { removeWithAll, type State } from '../records/state'
 import { call, type Caller, type Handlers } from './call'
 import { email, flag, type Form, id, list, oneOf, phone, record, text, wording } from './forms'
+import { UNCATEGORISED } from './key-days/categories'
+import { UNTAGGED } from './moments/tags'
 import { notFound, refuse } from './refusal'
 import { send, takeCode } from './session/codes'
 import { tagView, type Whole } from './views'
@@ -22,22 +25,45 @@ const MOST_HEIRS = 3
 const KINDS = [EVENT_TYPE.MOMENT, EVENT_TYPE.KEY_DAY, EVENT_TYPE.SAFE_BOX] as const
 
 /** What an owner may share, by the kind under which an heir finds it. */
-const shareable = (state: State, owner: string) => ({
-  [EVENT_TYPE.MOMENT]: arrangedBy(owner, state.tags),
-  [EVENT_TYPE.KEY_DAY]: arrangedBy(owner, state.categories).filter(({ type }) => !type),
-  [EVENT_TYPE.SAFE_BOX]: arrangedBy(owner, state.folders),
-})
+function shareable(state: State, owner: string) {
+  const { shares_untagged, shares_uncategorised } = state.accounts.get(owner)!
+  const ofOwner = (record: Owned) => record.owner === owner
+  // Once shared, these two stay: there may be something new tomorrow.
+  const hasUntagged = shares_untagged || state.moments.find((one) => ofOwner(one) && !one.tags.length)
+  const hasUncategorised = shares_uncategorised || state.keyDays.find((one) => ofOwner(one) && !one.category)
+  const tags = arrangedBy(owner, state.tags).map(tagView)
+  const categories = arrangedBy(owner, state.categories)
+    .filter(({ type }) => !type)
+    .map(tagView)
+  if (hasUntagged) tags.push({ ...UNTAGGED, is_inherit: shares_untagged })
+  if (hasUncategorised) categories.push({ ...UNCATEGORISED, is_inherit: shares_uncategorised })
+  return {
+    [EVENT_TYPE.MOMENT]: tags,
+    [EVENT_TYPE.KEY_DAY]: categories,
+    [EVENT_TYPE.SAFE_BOX]: arrangedBy(owner, state.folders).map(tagView),
+  }
+}
 
 /** Shares what is named, and nothing else that the owner has. */
 function share(state: State, owner: string, ids: string[]): void {
-  const range = shareable(state, owner)
-  const tables = {
-    [EVENT_TYPE.MOMENT]: state.tags,
-    [EVENT_TYPE.KEY_DAY]: state.categories,
-    [EVENT_TYPE.SAFE_BOX]: state.folders,
+  const range = Object.values(shareable(state, owner)).flat()
+  for (const table of [state.tags, state.categories, state.folders])
+    for (const { id = '' } of range) if (table.has(id)) table.change(id, { is_inherit: ids.includes(id) })
+  state.accounts.change(owner, {
+    shares_untagged: ids.includes(UNTAGGED.id),
+    shares_uncategorised: ids.includes(UNCATEGORISED.id),
+  })
+
+  // What lies there by the deletion of a tag, a category or a folder is chosen with the rest.
+  const withheld = {
+    [UNTAGGED.id]: state.moments,
+    [UNCATEGORISED.id]: state.keyDays,
+    [defaultFolderId(owner)]: state.vaultItems,
   }
-  for (const kind of KINDS)
-    for (const { id } of range[kind]) tables[kind].change(id, { is_inherit: ids.includes(id) })
+  const chosen = range.flatMap(({ id = '', is_inherit }) => (!is_inherit && ids.includes(id) ? id : []))
+  for (const table of chosen.flatMap((id) => withheld[id] ?? []))
+    for (const { id } of table.filter((one) => one.owner === owner && one.is_withheld))
+      table.change(id, { is_withheld: false })
 }
 
 const heirsOf = (state: State, owner: string) => state.heirs.filter((heir) => heir.owner === owner)
@@ -50,9 +76,9 @@ function heirView(state: State, { id, owner, username, phone, email, avatar }: S
     phone,
     email,
     avatar,
-    tags: range[EVENT_TYPE.MOMENT].map(tagView),
-    safe_box_folders: range[EVENT_TYPE.SAFE_BOX].map(tagView),
-    categories: range[EVENT_TYPE.KEY_DAY].map(tagView),
+    tags: range[EVENT_TYPE.MOMENT],
+    safe_box_folders: range[EVENT_TYPE.SAFE_BOX],
+    categories: range[EVENT_TYPE.KEY_DAY],
   }
 }
 

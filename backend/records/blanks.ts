@@ -46,6 +46,8 @@ export const blankAccount: Blank<Account, 'id' | 'phone' | 'created_at'> = {
   current_company: {},
   hobbies: [],
   display_types: [],
+  shares_untagged: false,
+  shares_uncategorised: false,
   seen: { fans: 0, follow_feed: 0, notifications: 0 },
 }
 
@@ -63,6 +65,7 @@ export const blankMoment: Blank<
   is_public: false,
   is_featured: false,
   read_count: 0,
+  is_withheld: false,
 }
 
 export const blankKeyDay: Blank<StoredKeyDay, 'id' | 'owner' | 'session_id' | 'created_at'> = {
@@ -78,6 +81,7 @@ export const blankKeyDay: Blank<StoredKeyDay, 'id' | 'owner' | 'session_id' | 'c
   image_urls: [],
   ai_status: KEY_DAY_AI_STATUS.UNKNOWN,
   texts: [],
+  is_withheld: false,
 }
 
 export const blankTag: Blank<Arranged, 'id' | 'owner' | 'name'> = {

@@ -23,6 +23,12 @@ export interface Arranged extends Owned {
   is_inherit: boolean
 }
 
+/** Lies under tags, in a category or in a folder, by which its owner shares it with his heirs. */
+interface Sorted extends Owned {
+  /** No heir saw it before its tag, category or folder was deleted: none does until its owner puts it somewhere. */
+  is_withheld: boolean
+}
+
 /** What the services have once: what tests may turn, keys, and answers that a test has set. */
 export interface Settings extends Stored {
   /** Codes that are sent differ, else they are "1234" and "123456". */
@@ -69,6 +75,9 @@ export interface Account extends Stored {
   current_location?: SelectedLocation
   /** The closing account ends then, unless its owner signs in before. */
   closes_at?: number
+  /** The heirs also get what has no tag, or no category. */
+  shares_untagged: boolean
+  shares_uncategorised: boolean
   /** When the user last looked at these. */
   seen: { fans: number; follow_feed: number; notifications: number }
 }
@@ -149,7 +158,7 @@ export interface Greeting extends Owned {
 
 // Moments and stories
 
-export interface StoredMoment extends Owned {
+export interface StoredMoment extends Sorted {
   title: string
   content: string
   is_plain_content: boolean
@@ -209,7 +218,7 @@ export interface ImageTask extends Owned {
 // Key days
 
 export interface StoredKeyDay
-  extends Owned, Required<Omit<KeyDay, 'id' | 'category' | 'time_display' | 'end_time' | 'reminder'>> {
+  extends Sorted, Required<Omit<KeyDay, 'id' | 'category' | 'time_display' | 'end_time' | 'reminder'>> {
   end_time?: string
   reminder?: KeyDay['reminder']
   category?: string
@@ -248,7 +257,7 @@ export interface StoredFolder extends Arranged {
   is_default: boolean
 }
 
-export interface VaultItem extends Owned {
+export interface VaultItem extends Sorted {
   folder: string
   title: string
   content: string
@@ -257,8 +266,6 @@ export interface VaultItem extends Owned {
   medias: SafeBoxMedia[]
   files: SafeBoxAttachment[]
   created_at: number
-  /** Moved by the deletion of its folder: no heir sees it until its owner has put it somewhere himself. */
-  is_withheld: boolean
 }
 
 /** A file of the object storage; `id` is its key. */
@@ -272,7 +279,7 @@ export interface StoredObject extends Owned {
   text?: string
 }
 
-// Inheritance: the range is told by `is_inherit` of tags, folders and categories
+// Inheritance: the range is told by `is_inherit` of tags, folders and categories, and by `shares_…` of the account
 
 export interface StoredHeir extends Owned {
   username: string

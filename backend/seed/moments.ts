@@ -1,4 +1,5 @@
 import { putPicture } from '../calls/objects'
+import { blankMoment } from '../records/blanks'
 import type { StoredMoment } from '../records/records'
 import type { State } from '../records/state'
 import { putClip } from './clip'
@@ -40,11 +41,11 @@ export function addMoment(
   const at = dateOf(draft.at, context.now)
   const cover_url = video?.cover ? store(video.cover) : ''
   return state.moments.add({
+    ...blankMoment,
     id,
     owner,
     title,
     content: text.trim(),
-    is_plain_content: true,
     init_has_media: !title && photos.length + (video ? 1 : 0) > 0,
     media: {
       image_urls: photos.map(store),
@@ -55,7 +56,6 @@ export function addMoment(
     topics: idsOf(state.topics, draft.topics),
     is_public: draft.isPublic ?? false,
     is_featured: draft.isFeatured ?? false,
-    read_count: 0,
     created_at: at,
     published_at: at,
     moment_time: at,

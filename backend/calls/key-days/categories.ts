@@ -1,14 +1,23 @@
 import type { KeyDayCategory, KeyDayCategoryCalls } from '../../../contract/key-days'
 import { arrange, arrangedBy } from '../../records/arranged'
 import { blankCategory } from '../../records/blanks'
-import type { StoredCategory } from '../../records/records'
+import type { StoredCategory, StoredKeyDay } from '../../records/records'
 import { newId } from '../../records/secrets'
+import type { State } from '../../records/state'
 import { call, type Caller, type Handlers } from '../call'
 import { id, list, text, wording } from '../forms'
 import { refuse } from '../refusal'
 
 /** Stands before the shared categories that an heir sees. */
 export const ALL_SHARED = { id: '0', name: '全部' }
+/** What lies in no category. Only heirs, and their owner when he chooses what they get, see it as one. */
+export const UNCATEGORISED = { id: 'uncategorised', name: '未分类' }
+
+/** An owner shares key days with his heirs by their category, and those without one together. */
+export const isKeyDayShared = (state: State, { category, owner, is_withheld }: StoredKeyDay) =>
+  category
+    ? state.categories.get(category)?.is_inherit
+    : !is_withheld && state.accounts.get(owner)!.shares_uncategorised
 
 /** The id when it names a category into which the user may put a key day. */
 export const ownCategory = ({ state, user }: Caller, id: string): string | undefined => {
@@ -27,7 +36,10 @@ export const categories: Handlers<KeyDayCategoryCalls> = {
   'key_day/categories': call({}, (_, { state, owner, isHeir }) => {
     const own = arrangedBy(owner.id, state.categories)
     if (!isHeir) return { categories: own.map(categoryView) }
-    const shared = own.filter(({ is_inherit }) => is_inherit).map(categoryView)
+    const shared = [
+      ...own.filter(({ is_inherit }) => is_inherit).map(categoryView),
+      ...(owner.shares_uncategorised ? [UNCATEGORISED] : []),
+    ]
     return { categories: shared.length ? [ALL_SHARED, ...shared] : [] }
   }),
 
@@ -43,9 +55,10 @@ export const categories: Handlers<KeyDayCategoryCalls> = {
 
   'key_day/category/delete': call({ id }, ({ id }, caller) => {
     const { state } = caller
-    state.categories.delete(changeable(caller, id).id)
+    changeable(caller, id)
     for (const keyDay of state.keyDays.filter(({ category }) => category === id))
-      state.keyDays.change(keyDay.id, { category: undefined })
+      state.keyDays.change(keyDay.id, { category: undefined, is_withheld: !isKeyDayShared(state, keyDay) })
+    state.categories.delete(id)
   }),
 
   'key_day/categories/sort': call({ ids: list(id) }, ({ ids }, { state, user }) =>

@@ -18,7 +18,7 @@ import { flag, type Form, id, list, maybe, number, oneOf, paged, record, text, w
 import { page } from '../paging'
 import { notFound, refuse } from '../refusal'
 import type { Whole } from '../views'
-import { ALL_SHARED, ownCategory } from './categories'
+import { ALL_SHARED, isKeyDayShared, ownCategory, UNCATEGORISED } from './categories'
 import { type Occurrence, occurrenceOf, readTime, timeDisplay, writeTime } from './occurrences'
 import { recognise, TYPE_NAMES } from './recognition'
 
@@ -49,12 +49,14 @@ export const newKeyDay = (owner: string, now: number): StoredKeyDay => ({
   created_at: now,
 })
 
-/** What the caller may see: an heir the key days of shared categories. */
+/** What the caller may see: an heir what is shared. */
 export const visibleKeyDays = ({ state, owner, isHeir }: Caller): StoredKeyDay[] =>
-  state.keyDays.filter(
-    (keyDay) =>
-      keyDay.owner === owner.id && (!isHeir || state.categories.get(keyDay.category ?? '')?.is_inherit),
-  )
+  state.keyDays.filter((keyDay) => keyDay.owner === owner.id && (!isHeir || isKeyDayShared(state, keyDay)))
+
+const isIn = (category: string, keyDay: StoredKeyDay) =>
+  !category ||
+  category === ALL_SHARED.id ||
+  (category === UNCATEGORISED.id ? !keyDay.category : keyDay.category === category)
 
 /** Reads every sentence whose recognition has taken its time by now. */
 export function endRecognitions(backend: Backend): void {
@@ -131,9 +133,7 @@ export const keyDays: Handlers<KeyDayCalls> = {
     { ...paged, is_private: bit, time_direction: maybe(oneOf(TIME_DIRECTION)), category_id: text },
     ({ is_private, time_direction, category_id, ...request }, caller) => {
       const isListed = (keyDay: StoredKeyDay) =>
-        !keyDay.ai_status &&
-        keyDay.is_private === is_private &&
-        (!category_id || category_id === ALL_SHARED.id || keyDay.category === category_id)
+        !keyDay.ai_status && keyDay.is_private === is_private && isIn(category_id, keyDay)
       const happening = visibleKeyDays(caller)
         .filter(isListed)
         .flatMap((keyDay) => {
@@ -222,7 +222,8 @@ export const keyDays: Handlers<KeyDayCalls> = {
       const keyDay = id ? caller.own(state.keyDays, id) : newKeyDay(user.id, now)
       const category = ownCategory(caller, category_id)
       // What was said to the recognition before no longer holds against what is written here.
-      state.keyDays.add({ ...keyDay, ...content, ...settled, category, texts: [] })
+      const is_withheld = keyDay.is_withheld && category === keyDay.category
+      state.keyDays.add({ ...keyDay, ...content, ...settled, category, is_withheld, texts: [] })
     },
   ),
 
@@ -234,7 +235,10 @@ export const keyDays: Handlers<KeyDayCalls> = {
     const { state } = caller
     const keyDay = caller.own(state.keyDays, id)
     if (!is_confirm) {
-      if (keyDay.before) state.keyDays.add(keyDay.before)
+      const { before, is_withheld } = keyDay
+      // Its category may have been deleted meanwhile.
+      const category = ownCategory(caller, before?.category ?? '')
+      if (before) state.keyDays.add({ ...before, category, is_withheld })
       else removeWithAll(state, id)
       return
     }
@@ -256,6 +260,6 @@ export const keyDays: Handlers<KeyDayCalls> = {
     const category = ownCategory(caller, category_id)
     if (category_id && !category) throw notFound()
     const { keyDays } = caller.state
-    keyDays.change(caller.own(keyDays, id).id, { category })
+    keyDays.change(caller.own(keyDays, id).id, { category, is_withheld: false })
   }),
 }

@@ -26,15 +26,18 @@ export function momentPage(
   return { moments: whole.map((moment) => momentView(caller, moment)), next_cursor }
 }
 
-/** An owner shares moments with his heirs by their tags. */
-const isShared = (state: State, { tags }: StoredMoment) =>
-  state.tags.pick(tags).some(({ is_inherit }) => is_inherit)
+/** An owner shares moments with his heirs by their tags, and those without a tag together. */
+export const isMomentShared = (state: State, { tags, owner, is_withheld }: StoredMoment) =>
+  tags.length
+    ? state.tags.pick(tags).some(({ is_inherit }) => is_inherit)
+    : !is_withheld && state.accounts.get(owner)!.shares_untagged
 
 /** A moment that the caller may see: his own or a public one; as an heir only what is shared with him. */
 export function visibleMoment({ state, owner, isHeir }: Caller, id: string): StoredMoment {
   const moment = state.moments.get(id)
   const isOwn = moment?.owner === owner.id
-  if (!moment || !(isHeir ? isOwn && isShared(state, moment) : isOwn || moment.is_public)) throw notFound()
+  if (!moment || !(isHeir ? isOwn && isMomentShared(state, moment) : isOwn || moment.is_public))
+    throw notFound()
   return moment
 }
 
@@ -43,7 +46,7 @@ export function ownMoments({ state, owner, isHeir }: Caller, tag = ''): StoredMo
   const isUnder = ({ tags }: StoredMoment) =>
     !tag || tag === PSEUDO_TAG.ALL || (tag === PSEUDO_TAG.UNTAGGED ? !tags.length : tags.includes(tag))
   return state.moments.filter(
-    (moment) => moment.owner === owner.id && isUnder(moment) && (!isHeir || isShared(state, moment)),
+    (moment) => moment.owner === owner.id && isUnder(moment) && (!isHeir || isMomentShared(state, moment)),
   )
 }
 

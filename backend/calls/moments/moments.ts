@@ -150,7 +150,13 @@ export const moments: Handlers<MomentCalls> = {
       const moment = id ? caller.own(state.moments, id) : { ...newMoment(user.id, instant), init_has_media }
       const ownTags = state.tags.pick(tag_ids).filter(({ owner }) => owner === user.id)
       const tags = ownTags.map((tag) => tag.id)
-      state.moments.add({ ...moment, ...content, tags, ...publishing(caller, moment, is_public, topic_ids) })
+      state.moments.add({
+        ...moment,
+        ...content,
+        tags,
+        is_withheld: moment.is_withheld && !moment.tags.length,
+        ...publishing(caller, moment, is_public, topic_ids),
+      })
       return { id: moment.id }
     },
   ),

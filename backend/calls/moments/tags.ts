@@ -5,14 +5,16 @@ import { newId } from '../../records/secrets'
 import { call, type Caller, type Handlers } from '../call'
 import { flag, id, list, text, wording } from '../forms'
 import { tagView } from '../views'
+import { isMomentShared } from './feeds'
 
 const ALL = { id: PSEUDO_TAG.ALL, name: '全部' }
-const UNTAGGED = { id: PSEUDO_TAG.UNTAGGED, name: '无标签' }
+export const UNTAGGED = { id: PSEUDO_TAG.UNTAGGED, name: '无标签' }
 
 /** The tags as they stand above the moments. An heir sees the shared ones only. */
 export function tagBar({ state, owner, isHeir }: Caller, withUntagged = false): MomentTag[] {
   const own = arrangedBy(owner.id, state.tags).filter(({ is_inherit }) => !isHeir || is_inherit)
-  return isHeir ? own.map(tagView) : [ALL, ...own.map(tagView), ...(withUntagged ? [UNTAGGED] : [])]
+  const untagged = (isHeir ? owner.shares_untagged : withUntagged) ? [UNTAGGED] : []
+  return [...(isHeir ? [] : [ALL]), ...own.map(tagView), ...untagged]
 }
 
 export const tags: Handlers<TagCalls> = {
@@ -28,9 +30,13 @@ export const tags: Handlers<TagCalls> = {
 
   'moment/tag/delete': call({ id }, ({ id }, caller) => {
     const { state } = caller
-    state.tags.delete(caller.own(state.tags, id).id)
-    for (const { id: moment, tags } of state.moments.filter(({ tags }) => tags.includes(id)))
-      state.moments.change(moment, { tags: tags.filter((tag) => tag !== id) })
+    caller.own(state.tags, id)
+    for (const moment of state.moments.filter(({ tags }) => tags.includes(id)))
+      state.moments.change(moment.id, {
+        tags: moment.tags.filter((tag) => tag !== id),
+        is_withheld: !isMomentShared(state, moment),
+      })
+    state.tags.delete(id)
   }),
 
   'moment/tags/sort': call({ tag_ids: list(id) }, ({ tag_ids }, { state, user }) =>

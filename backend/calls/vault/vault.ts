@@ -7,6 +7,7 @@ import type { StoredFolder, Vault } from '../../records/records'
 import { hashOf, hashPassword, isPassword, newId, newToken } from '../../records/secrets'
 import { call, type Caller, type Handlers } from '../call'
 import { type Form, id, list, text, wording } from '../forms'
+import { isItemShared } from '../objects'
 import { refuse } from '../refusal'
 import { checkToken, giveToken, takeCode } from '../session/codes'
 
@@ -92,10 +93,11 @@ export const vault: Handlers<VaultCalls> = {
 
   'safe_box/folder/delete': call({ id }, ({ id }, caller) => {
     const { state, user } = caller
-    state.folders.delete(changeable(caller, id).id)
+    changeable(caller, id)
     const home = defaultFolderId(user.id)
     for (const item of state.vaultItems.filter(({ folder }) => folder === id))
-      state.vaultItems.change(item.id, { folder: home, is_withheld: true })
+      state.vaultItems.change(item.id, { folder: home, is_withheld: !isItemShared(state, item) })
+    state.folders.delete(id)
   }),
 
   'safe_box/folders/drag_sort': call({ folder_ids: list(id) }, ({ folder_ids }, { state, user }) =>
