@@ -40,6 +40,12 @@ test('an heir opens what was left to him with the code, reads it, and returns to
   const owner = await world.openPhone(BIOMETRICS_PASS, 'owner')
   await signIn(owner, OWNER)
   const message = await setUp(owner)
+  // Without an answer nothing is said about what was chosen.
+  await leave(owner, 'pages/user/emergency/index')
+  await world.order('fault', { path: 'account/inherit', times: 1, code: 500 })
+  await owner.getByText('预设传承仪式').click()
+  await owner.getByText('加载失败').waitFor()
+  expect(await owner.getByText('未选择').count()).toBe(0)
   await owner.close()
 
   const phone = await world.openPhone(BIOMETRICS_PASS, 'heir')
@@ -55,7 +61,7 @@ test('an heir opens what was left to him with the code, reads it, and returns to
   await proof.getByPlaceholder('请输入手机号').fill(HEIR)
   await proof.getByText('获取验证码').click()
   await phone.getByText('验证码已发送').waitFor()
-  await proof.getByPlaceholder('输入验证码').fill(/\d{6}/.exec(await lastMessage())![0])
+  await proof.getByPlaceholder('六位验证码').fill(/\d{6}/.exec(await lastMessage())![0])
   await proof.getByText('进入', { exact: true }).click()
 
   const doors = onPage(phone, 'pages/inherit-home/index')
@@ -71,6 +77,7 @@ test('an heir opens what was left to him with the code, reads it, and returns to
   const stories = onPage(phone, 'pages/inherit-story/index')
   await stories.locator('article').first().waitFor()
   expect(await stories.getByRole('tab').allInnerTexts()).toEqual(['家人'])
+  expect(await stories.getByText('仅自己可见').count()).toBe(0)
 
   // A message tapped meanwhile opens a page of the heir's own: the pages of the other life close first.
   const page = { custom: { action: 'navigate', params: { page: 'pages/vault/index' } } }
