@@ -83,7 +83,6 @@ declare module '@/kit/storage' {
     [privateDraft: `MOMENT_EDITOR_DRAFT_PRIVATE${string}`]: MomentEditorDraft
     temp_picker_options: PickerOptions
     temp_notification_data: SiteNotification
-    __HOME_PENDING_TAB__: string
 
     analytics_debug_mode: string
     analytics_device_id: string

@@ -12,8 +12,12 @@ export function useLeaveQuestion(isChanged: () => boolean): () => Promise<void> 
     if (isAsking) return
     if (isChanged()) {
       isAsking = true
-      const question = { title: '放弃修改？', content: '退出后修改将不会保存。', confirmText: '放弃修改' }
-      const { confirm } = await toastHelper.showModal({ ...question, cancelText: '继续编辑' })
+      const { confirm } = await toastHelper.showModal({
+        title: '放弃修改？',
+        content: '当前内容已修改，退出后修改将不会保存。',
+        cancelText: '继续编辑',
+        confirmText: '放弃修改',
+      })
       isAsking = false
       if (!confirm) return
     }

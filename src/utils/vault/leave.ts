@@ -1,14 +1,12 @@
 import { bus } from '@/kit/bus'
 import { pageList } from '@/kit/pages'
-import { storage } from '@/kit/storage'
 import { guardedReLaunch, navigateBackWithFallback } from '../navigation'
 
 const HOME = 'pages/home/index'
 const FALLBACK = '/pages/home/index?vaultFallbackTab=user'
 
-/** Closes all vault pages: the home page shows the tab that leads to the vault. */
+/** Closes all vault pages: the home page, which is opened if it isn't there, shows the tab that leads to the vault. */
 export function leaveVaultToUserTab(): void {
-  storage.set('__HOME_PENDING_TAB__', 'user')
   bus.emit('global:switch-tab', 'user')
   const pages = pageList()
   const delta = pages.length - 1 - pages.findIndex(({ route }) => route === HOME)
