@@ -64,11 +64,11 @@ test('for an old moment its media decide how the editor opens', () => {
 })
 
 test('a poster gets text and pictures, and no empty blocks', () => {
-  const text = 'a<video src=x>no</video>b<img src=y>'
+  const text = '<b>a</b><video src=x>no</video><video src=x />b<im<img src=y>g src=//foreign/y>'
   expect(buildShareStoryData({ title: 't', text, images: [URL] })).toEqual({
     title: 't',
     content: [
-      { type: 'text', value: 'ab' },
+      { type: 'text', value: '<b>a</b>bg src=//foreign/y&gt;' },
       { type: 'image-grid', value: [URL] },
     ],
   })

@@ -1,4 +1,5 @@
 import { storage } from '@/kit/storage'
+import { textMarkup } from '@/kit/views/sanitize'
 import { guardedNavigateTo } from '@/utils/navigation'
 import { formatMomentDateTime } from './'
 import { picturesOf } from './media-address'
@@ -19,8 +20,8 @@ export interface ShareStoryData {
 
 const KEY = 'SHARE_STORY_DATA'
 
-const withoutMedia = (html: string): string =>
-  html.replace(/<video\b[^>]*\/>|<video\b.*?<\/video>|<(?:source|img)\b[^>]*>/gis, '').trim()
+/** Some editors close a video as XML does; HTML would take all that follows for its content. */
+const CLOSED_VIDEO = /<video\b[^>]*\/>/gi
 
 export function buildShareStoryData({
   text = '',
@@ -32,7 +33,7 @@ export function buildShareStoryData({
   isPlain?: boolean
   images?: string[]
 }): ShareStoryData {
-  const value = isPlain ? text.trim() : withoutMedia(text)
+  const value = (isPlain ? text : textMarkup(text.replace(CLOSED_VIDEO, ''))).trim()
   const content: ShareBlock[] = []
   if (value) content.push({ type: 'text', value, ...(isPlain && { isPlain }) })
   if (images.length) content.push({ type: 'image-grid', value: [...images] })
