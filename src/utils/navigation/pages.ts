@@ -47,7 +47,7 @@ export interface PageQueries {
   'pages/vault/edit/index': 'id' | 'folder_id' | 'folder_name' | 'entry_type'
   'pages/vault/detail/index': 'id'
   'pages/vault/file-preview': 'name' | 'url'
-  'pages/vault/export-preview': 'path' | 'name'
+  'pages/vault/export-preview': 'name' | 'url'
   'pages/location-select/index': 'locationData'
   'pages/search/index': 'type' | 'year' | 'month'
   'pages/search-community/index': 'tab' | 'keyword'

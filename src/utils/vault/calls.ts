@@ -79,6 +79,12 @@ export const addAttachment = (
     ({ media, file }) => readSafeBoxFile({ medias: media && [media], files: file && [file] }),
   )
 
+/** Returns an address that opens the stored file for another hour. */
+export const renewAddress = (url: string) =>
+  call('tos/object/pre_signed_url', { url }, { isShowToast: false }, ({ pre_signed_url }) =>
+    text(pre_signed_url),
+  )
+
 export const moveSafeBoxFile = (id: string, folder_id: string) =>
   call('safe_box/file/folder/update', { id, folder_id }, { isShowToast: true, retry: true })
 

@@ -1,0 +1,43 @@
+import { useThisPage } from '@/hooks/useThisPage'
+import { useTosDownloader } from '@/hooks/useTosDownloader'
+import { files } from '@/kit/files'
+import { withPickerGuard } from '@/store/modules/app-lock'
+import { toastHelper } from '@/utils/toast'
+import { buildDownloadTarget, isPdfForOtherApp } from '@/utils/vault/stored-file'
+
+/** Time a phone needs to open the file in another app, in ms. */
+const OPEN_DELAY = 1200
+
+const toast = (title: string, icon?: 'success') => toastHelper.showToast({ title, icon })
+
+/** Saves stored files of the vault on the phone, for other apps. A file is downloaded once. */
+export function useFileExport() {
+  const { waitFor } = useThisPage()
+  const { isDownloading, progress, startDownload } = useTosDownloader()
+
+  /** Returns the path on the phone, or undefined after a failure, which it has shown. */
+  async function download(url: string, fileName: string): Promise<string | undefined> {
+    if (isDownloading.value) return void toast('正在下载，请稍候')
+    const { bucket, ...target } = buildDownloadTarget(url)
+    if (await files.exists(target.savePath)) return target.savePath
+    try {
+      const request = { ...target, bucket: bucket || undefined, fileName }
+      return await waitFor('准备下载...', startDownload(request), false)
+    } catch (error) {
+      return void toast((error as Error).message || 'TOS 下载失败，请稍后重试')
+    }
+  }
+
+  async function exportFile(url: string, name: string): Promise<void> {
+    const path = await download(url, name)
+    if (!path) return
+    if (!isPdfForOtherApp(name)) return toast('已保存到应用下载目录', 'success')
+    const isOpen = await withPickerGuard(() => files.openDocument(path), OPEN_DELAY).then(
+      () => true,
+      () => false,
+    )
+    toast(isOpen ? '导出成功' : '文件已下载', 'success')
+  }
+
+  return { isDownloading, progress, exportFile }
+}
