@@ -1,7 +1,8 @@
+import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
-import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
+import { BIOMETRICS_PASS, CLIP, control, onPage, signIn, startWorld } from './world'
 
 const OWNER = '13800000001'
 const PASSWORD = '135790'
@@ -46,15 +47,15 @@ test('a photo whose upload died with the phone is sent again and attached once',
   await phone.getByText('文本内容').click()
   await phone.getByRole('button', { name: '取消' }).click()
   await editor(phone).getByPlaceholder('标题').fill('租房')
-  await addPhotos(phone, [await photo('a.png', 200), await photo('b.png', 200)])
-  await expect.poll(() => editor(phone).locator('.tile').count()).toBe(2)
+  await addPhotos(phone, [await photo('a.png', 200), CLIP, await photo('b.png', 200), CLIP])
+  await expect.poll(() => editor(phone).locator('.tile').count()).toBe(4)
   await expect.poll(() => editor(phone).locator('.tile .mask').count()).toBe(0)
   await editor(phone).getByText('保存', { exact: true }).click()
   await editor(phone).waitFor({ state: 'detached' })
 
   await vault(phone).getByText('租房', { exact: true }).click()
   await detail(phone).getByLabel('编辑').click()
-  await expect.poll(() => editor(phone).locator('.tile').count()).toBe(2)
+  await expect.poll(() => editor(phone).locator('.tile').count()).toBe(4)
   const network = await phone.context().newCDPSession(phone)
   const slow = { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: 200_000 }
   await network.send('Network.emulateNetworkConditions', slow)
@@ -76,13 +77,16 @@ test('a photo whose upload died with the phone is sent again and attached once',
   await editor(phone).waitFor({ state: 'detached' })
 
   const { vaultItems } = world.backend.state
-  expect(vaultItems.filter(({ title }) => title === '租房').map(({ medias }) => medias.length)).toEqual([3])
+  expect(vaultItems.filter(({ title }) => title === '租房').map(({ medias }) => medias.length)).toEqual([5])
 })
 
 test('without a proof nothing of the vault can be read, and nothing typed is lost', async () => {
-  const phone = await world.openPhone(BIOMETRICS_PASS, 'second')
+  const system = { 'system.device': { answer: { platform: 'ios' } } }
+  const phone = await world.openPhone({ ...BIOMETRICS_PASS, ...system }, 'second')
   await signIn(phone, OWNER)
   await openVault(phone)
+  await vault(phone).getByLabel('显示内容').first().click()
+  await vault(phone).getByLabel('隐藏内容').waitFor()
   await vault(phone).getByText('家里的无线网').click()
   await detail(phone).getByText('chidian-haode-77').waitFor()
   await detail(phone).getByLabel('返回').click()
@@ -99,17 +103,32 @@ test('without a proof nothing of the vault can be read, and nothing typed is los
   await typePassword(phone, PASSWORD)
   await detail(phone).getByLabel('返回').click()
   await detail(phone).waitFor({ state: 'detached' })
-  await vault(phone).getByText('家里的无线网').click()
+  expect(await vault(phone).getByLabel('隐藏内容').count()).toBe(0)
+
+  await vault(phone).locator('nav').getByText('证件').click()
+  await vault(phone).getByText('租房合同').click()
+  await detail(phone).getByText('房屋租赁合同.pdf').click()
+  const file = onPage(phone, 'pages/vault/export-preview')
+  await file.locator('iframe').waitFor()
+  await file.getByLabel('返回').click()
   await detail(phone).getByLabel('编辑').click()
-  await editor(phone).getByPlaceholder('标题').fill('新的无线网')
+  await editor(phone).getByPlaceholder('标题').fill('新的合同')
 
   // The service ends the token: the next call finds out.
   await world.order('session', { phone: OWNER, do: 'vault_expire' })
   await editor(phone).getByText('保存', { exact: true }).click()
   await phone.getByLabel('六位数字密码').last().waitFor()
-  expect(await phone.locator('body').textContent()).not.toMatch(/chidian|无线网/)
+  expect(await phone.locator('body').textContent()).not.toMatch(/陈阿姨|合同/)
   await typePassword(phone, PASSWORD)
-  await expect.poll(() => editor(phone).getByPlaceholder('标题').inputValue()).toBe('新的无线网')
+  await expect.poll(() => editor(phone).getByPlaceholder('标题').inputValue()).toBe('新的合同')
+
+  // The browser saves what stands in fields a moment later.
+  await phone.waitForTimeout(2000)
+  await phone.context().close()
+  const lease = world.backend.state.objects.values().find(({ drawing }) => drawing === 'lease')!
+  const paper = await readFile(world.backend.store.fileOf(lease.id))
+  expect(await world.isOnPhone(Buffer.from('陈阿姨', 'utf16le'), 'second')).toBe(false)
+  expect(await world.isOnPhone(paper.subarray(0, 500), 'second')).toBe(false)
 })
 
 async function newItem(phone: Page, title: string, photos: Awaited<ReturnType<typeof photo>>[] = []) {

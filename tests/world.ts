@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
@@ -33,6 +33,12 @@ export const control = <Method extends keyof Controls>(
   )
 
 export const onPage = (phone: Page, route: string) => phone.locator(`.page[data-route="${route}"]`)
+
+export const CLIP = {
+  name: 'clip.mp4',
+  mimeType: 'video/mp4',
+  buffer: await readFile('backend/seed/clip.mp4'),
+}
 
 /** Signs in by SMS, from the first start to the lock. */
 export async function signIn(phone: Page, number: string): Promise<void> {
@@ -92,6 +98,14 @@ export async function startWorld(outDir = 'dist/test') {
     return page
   }
 
+  /** Whether one of a closed phone's files contains these bytes. */
+  async function isOnPhone(bytes: Buffer, name = 'phone'): Promise<boolean> {
+    const entries = await readdir(join(folder, name), { recursive: true, withFileTypes: true })
+    for (const entry of entries)
+      if (entry.isFile() && (await readFile(join(entry.parentPath, entry.name))).includes(bytes)) return true
+    return false
+  }
+
   /** Returns a function that kills the browser, like an empty battery. */
   async function prepareKill(phone: Page): Promise<() => Promise<void>> {
     const context = phone.context()
@@ -128,5 +142,5 @@ export async function startWorld(outDir = 'dist/test') {
     await rm(folder, { recursive: true, force: true, maxRetries: 3 })
   }
 
-  return { openPhone, prepareKill, order, end, url, backend: services.backend }
+  return { openPhone, isOnPhone, prepareKill, order, end, url, backend: services.backend }
 }

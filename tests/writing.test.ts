@@ -3,7 +3,7 @@ import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
 import { App } from '../backend/test-services'
 import { MOMENT_BIZ } from '../contract/moments'
-import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
+import { BIOMETRICS_PASS, CLIP, control, onPage, signIn, startWorld } from './world'
 
 const WRITER = '13800000002'
 const TEXT = '周末带爸妈去海边'
@@ -42,7 +42,8 @@ test('photos and words outlive a dead phone, and are saved once', async () => {
 
   const chooser = phone.waitForEvent('filechooser')
   await create(phone, '从相册选择')
-  await (await chooser).setFiles(await Promise.all(['red', 'green', 'blue'].map(photo)))
+  await (await chooser).setFiles([...(await Promise.all(['red', 'green', 'blue'].map(photo))), CLIP])
+  await phone.getByText('另外1个未添加').waitFor()
   await editor(phone).getByPlaceholder('正文').fill(TEXT)
   await expect.poll(async () => (await tiles(phone)).length).toBe(3)
 

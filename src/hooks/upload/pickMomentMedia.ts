@@ -1,4 +1,5 @@
 import type { EditorMediaItem } from '@/utils/moment'
+import { toastHelper } from '@/utils/toast'
 import { pickUploadTasks } from './pickUploadTasks'
 import { usePictureSelector } from './picture-selector'
 
@@ -18,7 +19,17 @@ export async function pickMomentMedia(
     allowMixedSelection: false,
     isKms: false,
   })
-  return (media ?? (await pickWithoutEngine(sourceType, maxCount, imagesOnly))) as EditorMediaItem[]
+  if (media) return media as EditorMediaItem[]
+  const picked = (await pickWithoutEngine(sourceType, maxCount, imagesOnly)) as EditorMediaItem[]
+  // These pickers let the user choose several videos.
+  const others = picked.filter(({ type }) => type === 'video').slice(1)
+  if (others.length)
+    toastHelper.showToast({
+      title: `最多选1个视频，\n另外${others.length}个未添加`,
+      duration: 2500,
+      mask: false,
+    })
+  return picked.filter((item) => !others.includes(item))
 }
 
 /** The editor uploads these by itself. */

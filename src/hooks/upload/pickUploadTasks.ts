@@ -75,7 +75,7 @@ export async function pickUploadTasks(options: PickOptions): Promise<UploadMedia
   const tasks = answer.tasks.filter((task) => task?.taskId).map((task) => ({ ...task, isKms: request.isKms }))
 
   const notice = skippedBySize ? sizeLimitText(request.maxSize) : warningMessage
-  if (notice) toastHelper.showToast({ title: notice, icon: 'none' })
+  if (notice) toastHelper.showToast({ title: notice, duration: 2500, mask: false })
   uploads.registerNativeEngineTasks(tasks)
   if (!deferStart) void uploads.startUploadTasks(tasks.map(({ taskId }) => taskId))
   return tasks.map(toNativeUploadMediaItem)

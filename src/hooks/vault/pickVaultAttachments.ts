@@ -38,10 +38,10 @@ export async function pickVaultAttachments(
   if (room <= 0) return refuse()
   const { mediaTypes, sourceType } = KINDS[kind]
   const maxCount = kind === 'camera' ? 1 : room
-  const request = { scene: 'vault', mediaTypes: [...mediaTypes], sourceType, maxCount, isKms: true }
+  const limits = { maxCount, maxVideoCount: maxCount, allowMixedSelection: true }
+  const request = { scene: 'vault', mediaTypes: [...mediaTypes], sourceType, isKms: true, deferStart: true }
   const picked =
-    (await pickUploadTasks({ ...request, allowMixedSelection: true, deferStart: true })) ??
-    (await pickWithoutEngine(kind, maxCount))
+    (await pickUploadTasks({ ...request, ...limits })) ?? (await pickWithoutEngine(kind, maxCount))
   // Some pickers have no limit. Which ones to leave out is the user's choice.
   if (picked.length > room) return refuse()
   return kind === 'file' ? picked.map((item) => ({ ...item, type: 'file' })) : picked

@@ -9,6 +9,17 @@ const MAX_SIZE = 500 * 1024 * 1024
 const kindOf = (type: string, allowed: TransferKind[] = ['image', 'video']): TransferKind =>
   allowed.find((kind) => type.startsWith(`${kind}/`)) ?? 'file'
 
+/** A phone's picker doesn't let the user choose too much. The browser's does, so the user is told afterwards. */
+function limitText({
+  mediaTypes,
+  maxCount = 9,
+  maxVideoCount = 1,
+  allowMixedSelection,
+}: PickRequest): string {
+  const isMixed = allowMixedSelection || mediaTypes.length === 1
+  return isMixed ? `最多选${maxCount}个` : `最多选${maxCount}张照片或${maxVideoCount}个视频`
+}
+
 export async function pick(request: PickRequest): Promise<CreatedTasks> {
   const { mediaTypes, sourceType, maxCount = 9, maxVideoCount = 1, maxSize = MAX_SIZE, isKms } = request
   const isCamera = sourceType === 'camera'
@@ -17,14 +28,17 @@ export async function pick(request: PickRequest): Promise<CreatedTasks> {
   const matching = chosen.filter(({ type }) => mediaTypes.includes(kindOf(type, mediaTypes)))
   const small = matching.filter(({ size }) => size <= maxSize)
   let videos = 0
-  const accepted = small.filter(({ type }) => {
-    const kind = kindOf(type, mediaTypes)
-    const isMixed = kind !== kindOf(small[0]!.type, mediaTypes)
-    return (request.allowMixedSelection || !isMixed) && (kind !== 'video' || ++videos <= maxVideoCount)
-  })
+  const accepted = small
+    .filter(({ type }) => {
+      const kind = kindOf(type, mediaTypes)
+      const isMixed = kind !== kindOf(small[0]!.type, mediaTypes)
+      return (request.allowMixedSelection || !isMixed) && (kind !== 'video' || ++videos <= maxVideoCount)
+    })
+    .slice(0, maxCount)
+  const others = small.length - accepted.length
+  let warningMessage = others ? `${limitText(request)}，\n另外${others}个未添加` : undefined
   const created: TaskSnapshot[] = []
-  let warningMessage: string | undefined
-  for (const file of accepted.slice(0, maxCount)) {
+  for (const file of accepted) {
     const { name, type, size } = file
     const source = await files.add(PICKED, file).catch(() => undefined)
     if (!source) {
