@@ -66,7 +66,7 @@ export const isRelated = (type: UserRelationType, { is_follow, is_fan, is_mutual
 /** Those who tell the most come first. */
 export const byStories =
   ({ moments }: State) =>
-  ({ id }: Account) => [moments.filter(({ owner, is_public }) => is_public && owner === id).length]
+  ({ id }: Account) => [moments.naming(id).filter(({ is_public }) => is_public).length]
 
 export const people: Handlers<PeopleCalls> = {
   'user/follow': call({ follow_user_id: id, is_follow: flag }, ({ follow_user_id, is_follow }, caller) => {

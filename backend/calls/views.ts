@@ -56,16 +56,31 @@ export function relation(state: State, caller: Account, other: Account): Whole<R
 
 export const tagView = ({ id, name, is_inherit }: Arranged): MomentTag => ({ id, name, is_inherit })
 
-export function topicView({ state, user }: Caller, topic: StoredTopic): Whole<Topic> {
-  const stories = state.moments.filter(({ is_public, topics }) => is_public && topics.includes(topic.id))
-  const follow = state.topicFollows.get(pairId(user.id, topic.id))
+/** How many stories each topic has, and when somebody else has published the last one. */
+function countStories({ state, user }: Caller) {
+  const counts = new Map(state.topics.values().map(({ id }) => [id, { moment_count: 0, newest: 0 }]))
+  for (const { owner, is_public, topics, published_at } of state.moments.values())
+    for (const { id } of state.topics.pick(new Set(is_public ? topics : []))) {
+      const count = counts.get(id)!
+      count.moment_count++
+      if (owner !== user.id) count.newest = Math.max(count.newest, published_at)
+    }
+  return counts
+}
+
+/** Counted once a call: a search may answer thousands of moments, each with its topics. */
+const storyCounts = new WeakMap<Caller, ReturnType<typeof countStories>>()
+
+export function topicView(caller: Caller, topic: StoredTopic): Whole<Topic> {
+  const counts = storyCounts.get(caller) ?? countStories(caller)
+  storyCounts.set(caller, counts)
+  const { moment_count, newest } = counts.get(topic.id)!
+  const follow = caller.state.topicFollows.get(pairId(caller.user.id, topic.id))
   return {
     ...topic,
-    moment_count: stories.length,
+    moment_count,
     is_follow: Boolean(follow),
-    has_new: Boolean(
-      follow && stories.some(({ owner, published_at }) => owner !== user.id && published_at > follow.seen_at),
-    ),
+    has_new: Boolean(follow && newest > follow.seen_at),
   }
 }
 
@@ -87,7 +102,6 @@ export function momentView(caller: Caller, moment: StoredMoment): Whole<Moment> 
   const { state, user, isHeir, now } = caller
   const owner = state.accounts.get(moment.owner)!
   const tags = moment.owner === caller.owner.id ? state.tags.pick(moment.tags) : []
-  const countOf = (table: typeof state.likes) => table.filter((one) => one.moment === moment.id).length
   const { id, title, content, media, location, is_public, is_featured, created_at, published_at } = moment
   return {
     id,
@@ -104,9 +118,9 @@ export function momentView(caller: Caller, moment: StoredMoment): Whole<Moment> 
     ...relation(state, user, owner),
     is_public,
     is_featured,
-    like_count: countOf(state.likes),
-    comment_count: state.comments.filter((comment) => comment.moment === id).length,
-    collect_count: countOf(state.collections),
+    like_count: state.likes.naming(id).length,
+    comment_count: state.comments.naming(id).length,
+    collect_count: state.collections.naming(id).length,
     read_count: moment.read_count,
     is_like: state.likes.has(pairId(user.id, id)),
     is_collect: state.collections.has(pairId(user.id, id)),

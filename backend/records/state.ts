@@ -65,6 +65,11 @@ export class State {
   tables(): [string, Table<records.Stored>][] {
     return Object.entries(this) as [string, Table<records.Stored>][]
   }
+
+  /** Whether the running call has changed anything. */
+  get isChanged(): boolean {
+    return this.tables().some(([, table]) => table.isChanged)
+  }
 }
 
 /** Without any record but the settings, and with keys of its own. */

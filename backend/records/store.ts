@@ -82,7 +82,7 @@ export class Store {
     const tables = this.#state.tables().map(([, table]) => table)
     try {
       const result = change()
-      if (tables.some((table) => table.isChanged)) {
+      if (this.#state.isChanged) {
         removeUnshownObjects(this.#state)
         this.#save(this.#state, mayWait)
       }

@@ -20,7 +20,8 @@ import { type Opened, openSealed } from './sealing'
 import { writing } from './writing'
 
 const TWO_HOURS = 7200
-const MOST_ANSWERED = 500
+/** Milliseconds within which a browser repeats a call. */
+const REPEATED_WITHIN = 60_000
 
 /** Every web page can reach this machine. Those of "127.0.0.1" too may be files that somebody has uploaded. */
 const APP_ORIGIN = /^\w+:\/\/localhost(:\d+)?$/
@@ -44,11 +45,15 @@ export function api(backend: Backend): Hono<Env> {
   })
 
   const answered = new Map<string, Answer>()
-  /** A browser sends a call again by itself when its connection breaks. The same envelope is carried out once. */
-  function once(envelope: string | undefined, carryOut: () => Answer): Answer {
-    const answer = (envelope && answered.get(envelope)) || carryOut()
-    if (envelope) answered.set(envelope, answer)
-    if (answered.size > MOST_ANSWERED) answered.delete(answered.keys().next().value!)
+  /** A browser sends a call again by itself when its connection breaks. What it has changed isn't changed twice. */
+  function answerOnce(envelope: string | undefined, carryOut: () => Carried): Answer {
+    const known = envelope && answered.get(envelope)
+    if (known) return { ...known }
+    const { answer, isRepeatable } = carryOut()
+    if (envelope && !isRepeatable) {
+      answered.set(envelope, answer)
+      setTimeout(() => answered.delete(envelope), REPEATED_WITHIN).unref()
+    }
     return { ...answer }
   }
 
@@ -62,7 +67,7 @@ export function api(backend: Backend): Hono<Env> {
     return underFault(backend, context, fault, async () => {
       const answer =
         faultyAnswer(fault) ??
-        once(opened.envelope?.ephem_pub, () => carryOut(backend, path, opened.content, headers))
+        answerOnce(opened.envelope?.ephem_pub, () => carryOut(backend, path, opened.content, headers))
       if (fault?.data === null) delete answer.data
       entry.code = answer.code
       const status = (fault?.status ?? 200) as ContentfulStatusCode
@@ -82,36 +87,44 @@ function faultyAnswer(fault?: Fault): Answer | undefined {
   return code ? { code, message: fault?.message, reason: fault?.reason } : undefined
 }
 
+interface Carried {
+  answer: Answer
+  /** To carry it out again does no harm. */
+  isRepeatable: boolean
+}
+
 /** What the call has changed is on the disk when this returns; what fails has changed nothing. */
-function carryOut(backend: Backend, path: string, content: string, headers: Headers): Answer {
+function carryOut(backend: Backend, path: string, content: string, headers: Headers): Carried {
   const { state, store } = backend
-  const answer = (): Answer => {
-    if (!isPath(path)) refuse('接口不存在', 404)
-    const handler: Handler = handlers[path]
-    const request = parseJson(content)
-    const caller = admit(backend, path, request, headers)
-    const data = once(caller, () => (handler.answer(handler.read(request) as never, caller) ?? {}) as object)
-    return { code: 200, message: 'ok', data: withCounts(data, state.settings.counts) }
-  }
+  const mayWait = isPath(path) && specialOf(path).mayWait
   try {
     store.keep(() => {
       removeExpired(state, backend.now() / 1000)
       endRecognitions(backend)
     }, true)
-    return store.keep(
-      () => {
-        try {
-          return answer()
-        } catch (error) {
-          // A refusal counts as an answer: it may have noted a wrong try.
-          if (error instanceof Refusal) return failure(error)
-          throw error
-        }
-      },
-      isPath(path) && specialOf(path).mayWait,
-    )
+    return store.keep(() => {
+      const answer = answerTo(backend, path, content, headers)
+      // A search notes its keyword, and may answer thousands of moments: too much to remember.
+      const isReading = mayWait && answer.code === 200
+      return { answer, isRepeatable: isReading || !state.isChanged }
+    }, mayWait)
   } catch (error) {
-    return failure(error)
+    return { answer: failure(error), isRepeatable: true }
+  }
+}
+
+/** A refusal counts as an answer: it may have noted a wrong try. */
+function answerTo(backend: Backend, path: string, content: string, headers: Headers): Answer {
+  try {
+    if (!isPath(path)) refuse('接口不存在', 404)
+    const handler: Handler = handlers[path]
+    const request = parseJson(content)
+    const caller = admit(backend, path, request, headers)
+    const data = once(caller, () => (handler.answer(handler.read(request) as never, caller) ?? {}) as object)
+    return { code: 200, message: 'ok', data: withCounts(data, backend.state.settings.counts) }
+  } catch (error) {
+    if (error instanceof Refusal) return failure(error)
+    throw error
   }
 }
 

@@ -6,10 +6,11 @@ import { createServer } from 'vite'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { AI_WRITING_PATH } from '../../contract/ai-writing'
+import type { AnswerOf, Path, RequestOf } from '../../contract/calls'
 import { type Answer, API_PREFIX, IDEMPOTENCY_KEY, REASON } from '../../contract/envelope'
 import { quickLoginToken } from '../../contract/quick-login'
 import { startBackend } from '../start'
-import { App, sealed, startTestServices } from '../test-services'
+import { App, draft, sealed, startTestServices } from '../test-services'
 
 let services: Awaited<ReturnType<typeof startTestServices>>
 beforeAll(async () => void (services = await startTestServices()))
@@ -31,16 +32,30 @@ describe('the road of a call', () => {
     expect(answer).toMatchObject({ code: 400, reason: REASON.KEY_CHANGED })
   })
 
-  it('carries out a call once that a browser sends again after a broken connection', async () => {
+  it('changes nothing twice when a browser repeats a call after a broken connection, and reads anew', async () => {
     const app = services.app()
     const phone = '13900000011'
-    await app.ask('sms/code/send', { phone, type: 1 })
     const key = await app.post<Answer<{ public_key: string }>>(`${API_PREFIX}server/public_key`, '')
-    const { envelope, open } = await sealed(key.data!.public_key, { phone, code: '1234' })
-    const signIn = async () => open(await app.post(`${API_PREFIX}mobile/login`, envelope))
-    const answer = await signIn()
-    expect(answer.code).toBe(200)
-    expect(await signIn()).toEqual(answer)
+    const repeated = async <P extends Path>(path: P, request: RequestOf<P>, meanwhile = async () => {}) => {
+      const { envelope, open } = await sealed(key.data!.public_key, request)
+      const send = async () => open(await app.post(API_PREFIX + path, envelope))
+      const answer = await send()
+      await meanwhile()
+      return [answer, await send()] as Answer<AnswerOf<P>>[]
+    }
+    await app.ask('sms/code/send', { phone, type: 1 })
+    const [first, second] = await repeated('mobile/login', { phone, code: '1234' })
+    expect(first!.code).toBe(200)
+    expect(second).toEqual(first)
+
+    app.headers.authorization = `Bearer ${first!.data!.access_token}`
+    await app.ask('safe_box/password/set', { password: '135790' })
+    const tries = await repeated('safe_box/open', { password: '000000' })
+    expect(tries.map(({ message }) => message)).toEqual(Array(2).fill('密码错误，还可尝试2次'))
+
+    const save = async () => void (await app.ask('moment/save', draft()))
+    const searches = await repeated('search/site/keyword', { keyword: '雨' }, save)
+    expect(searches.map(({ data }) => data!.private_moments!.length)).toEqual([0, 1])
   })
 
   it('carries out a call with a key once, also over a restart, and another user’s like any other', async () => {

@@ -1,7 +1,7 @@
 import type { CommentPage, MomentComment, MomentNotification, StoryCalls } from '../../../contract/stories'
 import type { Comment, Reaction, StoredMoment } from '../../records/records'
 import { newId } from '../../records/secrets'
-import { removeWithAll } from '../../records/state'
+import { removeWithAll, type State } from '../../records/state'
 import { pairId } from '../../records/table'
 import { call, type Caller, type Handlers } from '../call'
 import { flag, id, paged, text, wording } from '../forms'
@@ -18,13 +18,11 @@ type PageOf = typeof FIRST_PAGE
 
 const byTime = ({ created_at }: { created_at: number }) => [created_at]
 
+const repliesTo = ({ comments }: State, id: string) =>
+  comments.naming(id).filter(({ parent }) => parent === id)
+
 const replies = (caller: Caller, parent: string, request: PageOf) =>
-  commentPage(
-    caller,
-    caller.state.comments.filter((comment) => comment.parent === parent),
-    request,
-    ({ created_at }) => [-created_at],
-  )
+  commentPage(caller, repliesTo(caller.state, parent), request, ({ created_at }) => [-created_at])
 
 function commentPage(
   caller: Caller,
@@ -48,9 +46,9 @@ function commentView(caller: Caller, comment: Comment): Whole<MomentComment> {
     reply_user: answered && { id: answered.id, username: answered.username },
     content,
     created_at: Math.floor(created_at),
-    like_count: state.commentLikes.filter((like) => like.comment === id).length,
+    like_count: state.commentLikes.naming(id).length,
     is_like: state.commentLikes.has(pairId(user.id, id)),
-    child_count: state.comments.filter((reply) => reply.parent === id).length,
+    child_count: repliesTo(state, id).length,
     child_comments: parent ? undefined : replies(caller, id, FIRST_PAGE),
   }
 }
