@@ -92,16 +92,30 @@ export function removeWithAll(state: State, id: string): void {
       }
 }
 
-/** Ends a call: stored objects go when none of their owner's records shows them any more, but one did before the call. */
+const ownerOf = (record: records.Stored) => (record as Partial<records.Owned>).owner ?? record.id
+
+/** Those whose records show a stored object. */
+const ownersShowing = (state: State, key: string) =>
+  state.tables().flatMap(([, table]) => table.naming(objectName(key)).map(ownerOf))
+
+/** Gives a stored object to somebody else who shows it, as in a story that he has taken over. Nobody gets a vault's. */
+function passOn(state: State, { id, owner, is_vault }: records.StoredObject): boolean {
+  const next = is_vault ? undefined : ownersShowing(state, id).find((other) => other !== owner)
+  if (!next) return false
+  for (const object of state.objects.pick([id, id + FRAME])) state.objects.change(object.id, { owner: next })
+  return true
+}
+
+/**
+ * Ends a call: a stored object goes with the last record that shows it. One that its owner hasn't shown yet, such as a
+ * photo for a draft, stays, whatever others write about its address.
+ */
 export function removeUnshownObjects(state: State): void {
-  const tables = state.tables().map(([, table]) => table)
-  const ownerOf = (record: records.Stored) => (record as Partial<records.Owned>).owner ?? record.id
-  for (const record of tables.flatMap((table) => table.replaced()))
+  for (const record of state.tables().flatMap(([, table]) => table.replaced()))
     for (const key of keysIn(record)) {
-      // What another has written about an address neither keeps the object nor ends it.
-      const isOwners = (one: records.Stored) => ownerOf(one) === state.objects.get(key)?.owner
-      if (!isOwners(record) || tables.some((table) => table.naming(objectName(key)).some(isOwners))) continue
-      for (const id of [key, key + FRAME]) state.objects.delete(id)
+      const object = state.objects.get(key)
+      if (object?.owner !== ownerOf(record) || ownersShowing(state, key).includes(object.owner)) continue
+      if (!passOn(state, object)) for (const id of [key, key + FRAME]) state.objects.delete(id)
     }
 }
 
@@ -127,6 +141,9 @@ export function removeExpired(state: State, now: number): void {
     // A clock that is years off must not delete anybody: seen from it, the time to come back begins anew.
     const isFarOff = closes_at > now + CLOSING_TIME || closes_at < now - LONGEST_DELAY
     if (isFarOff) state.accounts.change(id, { closes_at: now + CLOSING_TIME })
-    else if (closes_at <= now) removeWithAll(state, id)
+    else if (closes_at <= now) {
+      for (const object of state.objects.naming(id)) passOn(state, object)
+      removeWithAll(state, id)
+    }
   }
 }

@@ -159,21 +159,38 @@ it('moves a story into every list when it is published, and out of them when it 
   expect((await xiaoman.ask('moment', { id: id! })).moment).toMatchObject({ topics: [], is_public: false })
 })
 
-it('takes a photo off the storage with the last thing of its owner that shows it', async () => {
-  const uploads = await Promise.all(['a', 'b', 'c', 'd'].map((photo) => xiaoman.upload(photo)))
-  const [edited, deleted, shared, unused] = uploads.map(({ url }) => url) as [string, string, string, string]
+it('takes a photo off the storage with the last thing that shows it, whoever has written that', async () => {
   const photos = (...image_urls: string[]) => draft({ media: { image_urls, videos: [] } })
-  const { id = '' } = await xiaoman.ask('moment/save', photos(edited, deleted, shared))
+  const upload = async (app: App, count: number) =>
+    Promise.all(Array.from({ length: count }, async () => (await app.upload('a photo')).url))
+  const statuses = (urls: string[]) => Promise.all(urls.map(async (url) => (await fetch(url)).status))
+
+  const urls = await upload(xiaoman, 5)
+  const [edited, deleted, shared, taken, unused] = urls as [string, string, string, string, string]
+  const { id = '' } = await xiaoman.ask('moment/save', photos(edited, deleted, shared, taken))
   await xiaoman.ask('moment/save', photos(shared))
-  // What a stranger writes neither keeps a photo nor ends it.
   await zhouYan.ask('feedback/submit', { content: edited })
-  const stolen = await zhouYan.ask('moment/save', photos(edited, deleted, shared, unused))
-  const statuses = () => Promise.all(uploads.map(async ({ url }) => (await fetch(url)).status))
-  await xiaoman.ask('moment/save', { ...photos(deleted, shared), id })
-  expect(await statuses()).toEqual([404, 200, 200, 200])
+  const story = await zhouYan.ask('moment/save', photos(shared, taken, unused))
+  await xiaoman.ask('moment/save', { ...photos(deleted, shared, taken), id })
+  expect(await statuses(urls)).toEqual([404, 200, 200, 200, 200])
   await xiaoman.ask('moment/delete', { id })
-  await zhouYan.ask('moment/delete', { id: stolen.id! })
-  expect(await statuses()).toEqual([404, 404, 200, 200])
+  expect(await statuses(urls)).toEqual([404, 404, 200, 200, 200])
+  // A photo that its owner is still writing about doesn't go because somebody else has named it.
+  await zhouYan.ask('moment/delete', { id: story.id! })
+  expect(await statuses(urls)).toEqual([404, 404, 200, 404, 200])
+
+  const leaver = await services.signedIn('13900000041')
+  const left = await upload(leaver, 3)
+  await leaver.ask('moment/save', photos(left[0]!, left[1]!))
+  const copy = await zhouYan.ask('moment/save', photos(left[0]!))
+  await leaver.ask('account/close', {})
+  for (const offset of [8 * 24 * 3600_000, 0]) {
+    await services.app().post('/stand-in/clock', { offset })
+    await services.app().call('server/public_key', {})
+  }
+  expect(await statuses(left)).toEqual([200, 404, 404])
+  await zhouYan.ask('moment/delete', { id: copy.id! })
+  expect(await statuses(left)).toEqual([404, 404, 404])
 })
 
 it('keeps tags, categories and folders as their owner puts them, with what he left out behind', async () => {

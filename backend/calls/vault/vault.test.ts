@@ -2,7 +2,7 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Answer, REASON } from '../../../contract/envelope'
 import { MEDIA_TYPE } from '../../../contract/vault'
-import { type App, startTestServices } from '../../test-services'
+import { type App, draft, startTestServices } from '../../test-services'
 import { handlers } from '..'
 
 const RIGHT = '135790'
@@ -135,4 +135,9 @@ it('keeps what the app leaves out of an attachment, takes each once, and nobody 
   const stolen = { ...newItem, medias: [{ type: MEDIA_TYPE.IMAGE, url }], files: [] }
   expect(await thief.call('safe_box/file/save', stolen)).toMatchObject({ code: 400 })
   expect(await thief.call('safe_box/file/save', { ...newItem, id })).toMatchObject({ code: 404 })
+
+  // It goes with the item, even if somebody has its address in a story.
+  await thief.ask('moment/save', draft({ media: { image_urls: [url], videos: [] } }))
+  await owner.ask('safe_box/file/delete', { id })
+  expect((await fetch(url)).status).toBe(404)
 })
