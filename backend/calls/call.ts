@@ -1,7 +1,8 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { AnswerOf, Path, RequestOf } from '../../contract/calls'
 import type { Backend } from '../records/backend'
-import type { Account, Owned, Session } from '../records/records'
+import type { Account, Owned, Session, VaultToken } from '../records/records'
+import { hashOf } from '../records/secrets'
 import type { State } from '../records/state'
 import type { Table } from '../records/table'
 import { type Form, type Forms, type Read, record } from './forms'
@@ -39,6 +40,12 @@ export class Caller {
   /** Whose records a reading call answers: the user's own, or the testator's. */
   get owner(): Readonly<Account> {
     return this.isHeir ? this.testator! : this.user
+  }
+
+  /** There while the user has his vault open. */
+  get vaultToken(): Readonly<VaultToken> | undefined {
+    const token = this.state.vaultTokens.get(hashOf(this.headers.get('safe-box-token') ?? ''))
+    return token?.owner === this.user.id ? token : undefined
   }
 
   /** A record of the user. Another's is answered like an unknown one. */

@@ -85,19 +85,25 @@ it('hides from heirs what came out of a deleted folder, until its owner has put 
   const child = await heir()
   const letter = { title: '没寄出去的信', content: '', template_type: 0 } as const
   const { id = '', folder } = (await father.ask('safe_box/files', { keyword: letter.title })).files![0]!
-  const sees = async () => (await child.ask('safe_box/files', { keyword: letter.title })).files!.length
+  const { url } = await father.upload('a photo', { isVault: true })
+  await father.ask('safe_box/file/attachment/add', { id, media: { type: 1, url } })
+  const { credential: headers } = await child.upload('', { isVault: true })
+  const sees = async () => {
+    const { files } = await child.ask('safe_box/files', { keyword: letter.title })
+    return [files!.length, (await fetch(url, { headers })).status]
+  }
   await father.ask('safe_box/folder/delete', { id: folder!.id! })
-  expect(await sees()).toBe(0)
+  expect(await sees()).toEqual([0, 403])
   await father.ask('safe_box/file/save', { ...letter, id, folder_id: home })
-  expect(await sees()).toBe(0)
+  expect(await sees()).toEqual([0, 403])
   await father.ask('safe_box/file/folder/update', { id, folder_id: home })
-  expect(await sees()).toBe(1)
+  expect(await sees()).toEqual([1, 200])
 
   // A deletion doesn't take from them what they could see either.
   const shared = (await child.ask('safe_box/folders', {})).folders!.find(({ is_default }) => !is_default)!.id!
   await father.ask('safe_box/file/folder/update', { id, folder_id: shared })
   await father.ask('safe_box/folder/delete', { id: shared })
-  expect(await sees()).toBe(1)
+  expect(await sees()).toEqual([1, 200])
 })
 
 it('leaves to heirs what has no tag or category, once its owner has chosen that', async () => {

@@ -12,19 +12,23 @@ const SIGNATURE_LIFE = 3600
 /** Vault objects are sealed at rest; an upload without this header is refused. */
 export const VAULT_HEADERS = { 'x-tos-server-side-encryption': 'kms' }
 
-/** What a temporary credential allows. It travels inside the security token. */
+/** What a temporary credential allows: to write into its owner's folder. It travels inside the security token. */
 interface StorageRight {
+  owner: string
   prefix: string
   exp: number
+  /** As long as this vault token is good, the owner's own vault may be read. */
+  vaultToken?: string
   /** Under this inherit grant shared objects of another user may be read. */
   grant?: string
 }
 
-export function newCredential({ backend, state, user, headers, testator, now }: Caller, isVault: boolean) {
+export function newCredential(caller: Caller, isVault: boolean) {
+  const { backend, state, user, headers, vaultToken, testator, now } = caller
   const prefix = `${isVault ? SLOTS.vault : SLOTS.open}/${user.id}`
   const exp = now + state.settings.credential_life
   const grant = testator && hashOf(headers.get('inherit-token')!)
-  const right: StorageRight = { prefix, exp, grant }
+  const right: StorageRight = { owner: user.id, prefix, exp, vaultToken: vaultToken?.id, grant }
   return {
     endpoint: backend.webOrigin,
     region: 'local',
@@ -38,9 +42,11 @@ export function newCredential({ backend, state, user, headers, testator, now }: 
   }
 }
 
-export const rightOf = ({ state }: Backend, securityToken: string) => {
+/** Nothing when the token isn't ours, or its owner has closed his account. */
+export function rightOf({ state }: Backend, securityToken: string): StorageRight | undefined {
   const right = readJwt(securityToken, state.settings.token_secret) as Partial<StorageRight> | undefined
-  return right?.prefix ? (right as StorageRight) : undefined
+  const owner = state.accounts.get(right?.owner ?? '')
+  return owner && !owner.closes_at ? (right as StorageRight) : undefined
 }
 
 /** An address as records keep it: without signature and other queries. */

@@ -117,8 +117,6 @@ export function admit(backend: Backend, path: Path, content: unknown, headers: H
 }
 
 /** For calls of which only some touch the vault; the others stand in the table above. */
-export function requireVault({ state, headers, user }: Caller): void {
-  const token = state.vaultTokens.get(hashOf(headers.get('safe-box-token') ?? ''))
-  if (token?.owner !== user.id)
-    throw new Refusal(403, '保险柜已锁定，请重新验证', REASON.SAFE_BOX_TOKEN_INVALID)
+export function requireVault(caller: Caller): void {
+  if (!caller.vaultToken) throw new Refusal(403, '保险柜已锁定，请重新验证', REASON.SAFE_BOX_TOKEN_INVALID)
 }

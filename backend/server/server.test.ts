@@ -287,7 +287,7 @@ describe('sessions', () => {
     await moveClock(0)
   })
 
-  it('ends every session of an account that closes, and gives a number to one account alone', async () => {
+  it('ends every session and credential of an account that closes, and gives a number to one account alone', async () => {
     const [phone, other] = ['13900000031', '13900000032']
     const [app, second, neighbour] = [
       await services.signedIn(phone),
@@ -302,8 +302,10 @@ describe('sessions', () => {
     const change = { phone, new_code: '1234', verify_token }
     expect((await neighbour.call('account/phone/update/confirm', change)).code).not.toBe(200)
 
+    const { url, credential: headers } = await app.upload('a photo')
     await app.ask('account/close', {})
     expect((await second.call('user/info', {})).code).toBe(401)
+    expect((await fetch(url, { method: 'PUT', body: 'another', headers })).status).toBe(403)
   })
 
   it('takes a closing account back for a week, then forgets it', async () => {
@@ -353,19 +355,27 @@ describe('stored objects', () => {
     expect(await (await resized('720')).text()).toBe(drawing)
   })
 
-  it('opens a vault object to its owner alone', async () => {
+  it('opens a vault object to its owner alone, and only while his vault is open', async () => {
     const owner = await services.signedIn('13800000001')
     const other = await services.signedIn('13800000002')
     const { url, credential } = await owner.upload('a picture', { isVault: true })
     const stranger = await other.upload('a picture', { isVault: true })
     expect(await status(url)).toBe(403)
+    expect(await status(url, credential)).toBe(403)
     expect(await status(url, stranger.credential)).toBe(403)
-    const opened = await fetch(url, { headers: credential })
-    expect([opened.status, opened.headers.get('cache-control')]).toEqual([200, 'no-store'])
     expect(await other.call('tos/object/pre_signed_url', { url })).toMatchObject({ code: 404 })
     expect(await owner.call('tos/object/pre_signed_url', { url })).toMatchObject({
       reason: REASON.SAFE_BOX_TOKEN_INVALID,
     })
+
+    const { safe_box_token } = await owner.ask('safe_box/open', { password: '135790' })
+    owner.headers['safe-box-token'] = safe_box_token!
+    const reader = await owner.upload('', { isVault: true })
+    const opened = await fetch(url, { headers: reader.credential })
+    expect([opened.status, opened.headers.get('cache-control')]).toEqual([200, 'no-store'])
+    await services.app().post('/stand-in/session', { phone: '13800000001', do: 'vault_expire' })
+    expect(await status(url, reader.credential)).toBe(403)
+    expect(await owner.upload('', { isVault: true })).toMatchObject({ status: 200 })
   })
 
   it('refuses uploads outside the own folder, without the seal, and with an old credential', async () => {

@@ -81,10 +81,9 @@ function mayRead(backend: Backend, context: Request, object: StoredObject): bool
   if (!object.is_vault || isSigned(backend, object.id, new URL(context.req.url).searchParams)) return true
   const right = credentialOf(backend, context)
   if (!right) return false
-  const grant = right.grant ? backend.state.grants.get(right.grant) : undefined
-  return (
-    object.id.startsWith(`${right.prefix}/`) || (grant?.owner === object.owner && isShared(backend, object))
-  )
+  const { grants, vaultTokens } = backend.state
+  if (object.id.startsWith(`${right.prefix}/`)) return vaultTokens.has(right.vaultToken ?? '')
+  return grants.get(right.grant ?? '')?.owner === object.owner && isShared(backend, object)
 }
 
 async function get(backend: Backend, context: Request): Promise<Response> {
