@@ -5,6 +5,7 @@ import { files } from '@/kit/files'
 import { ALL_PICKED, PICKED } from '@/kit/media'
 import { storage, type StorageKey } from '@/kit/storage'
 import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
+import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useTosCredentialStore } from '@/store/modules/tos-credential'
 import { useUserStore } from '@/store/modules/user'
 
@@ -25,6 +26,7 @@ export function useUploads(): void {
   const user = useUserStore()
   const uploads = useUploadTaskStore()
   const credentials = useTosCredentialStore()
+  const vault = useSafeVaultStore()
 
   let isFirst = true
 
@@ -43,4 +45,5 @@ export function useUploads(): void {
   )
   onAppShow(start)
   watch(() => user.token !== '', start)
+  watch(() => vault.safeBoxToken, credentials.warmupCredentials)
 }

@@ -3,6 +3,7 @@ import { createApp } from 'vue'
 import { pause } from '@/kit/pause'
 import { createStores } from '@/store'
 import { service, startService } from '@/testing/pages'
+import { useSafeVaultStore } from './safe-vault'
 import { useTosCredentialStore } from './tos-credential'
 import { useUserStore } from './user'
 
@@ -56,6 +57,16 @@ test('credentials end with the session, also one that arrives after it', async (
   service.answers.tmp_key = { ...answer, access_key: 'next user' }
   for (const isKms of [true, false])
     expect(await credentials.getCredential(isKms)).toMatchObject({ accessKey: 'next user' })
+})
+
+test('the vault’s credential is fetched ahead when the vault opens: before, it could read no file', async () => {
+  useUserStore().setToken('token')
+  await credentials.warmupCredentials()
+  expect(service.requests.tmp_key).toEqual({ is_kms: false })
+  useSafeVaultStore().setSafeBoxToken('vault')
+  await credentials.warmupCredentials()
+  useSafeVaultStore().clearSafeBoxToken()
+  expect(service.requests.tmp_key).toEqual({ is_kms: true })
 })
 
 test('a tap waits only a moment for a slow service; the next one finds the credential', async () => {

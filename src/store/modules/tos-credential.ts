@@ -6,6 +6,7 @@ import { withTimeout } from '@/kit/with-timeout'
 import { call } from '@/utils/request'
 import { readTime, serverTimeOf } from '@/utils/request/server-time'
 import { timeWindow } from '@/utils/time-window'
+import { useSafeVaultStore } from './safe-vault'
 import { useUserStore } from './user'
 
 /** Gives the upload engine access to the object storage for a short time. Never log or store it. */
@@ -66,6 +67,7 @@ interface Slot {
 /** The credentials of the object storage. They stay in memory and end with the session. */
 export const useTosCredentialStore = defineStore('tosCredential', () => {
   const user = useUserStore()
+  const vault = useSafeVaultStore()
   const createSlots = (): [ordinary: Slot, vault: Slot] => [
     { usable: timeWindow(0) },
     { usable: timeWindow(0) },
@@ -113,9 +115,11 @@ export const useTosCredentialStore = defineStore('tosCredential', () => {
     return credential
   }
 
-  /** Fetches both, so that the next picker opens at once. Never throws. */
+  /** Fetches what is needed soon, so that the next picker opens at once. Never throws. */
   async function warmupCredentials(): Promise<void> {
-    if (user.token) await Promise.allSettled([getCredential(false), getCredential(true)])
+    // A vault credential that was fetched while the vault was closed can't read its files.
+    const needed = vault.safeBoxToken ? [false, true] : [false]
+    if (user.token) await Promise.allSettled(needed.map((isKms) => getCredential(isKms)))
   }
 
   bus.on('user:session-ended', () => (slots = createSlots()))
