@@ -117,6 +117,7 @@ test('a sentence fills in the form; the answer to its question changes the same 
   }
   await recognise('和老同学聚餐')
   await page().getByPlaceholder('是哪一天呢？').waitFor()
+  expect(await page().getByPlaceholder('备注(选填)').inputValue()).toBe('')
   await recognise('明天18点')
   await page()
     .getByText(/^\d{4}\.\d\d\.\d\d 18:00$/)

@@ -48,11 +48,12 @@ it.each([
 )
 
 it('keeps a sentence apart until it is read, asks for the day, and takes back what was not confirmed', async () => {
-  await services.app().post('/stand-in/settings', { recognition_ms: 0 })
   const titles = async (path: 'key_days/list' | 'key_days/without/confirm') =>
     (await app.ask(path, { is_private: 0 })).key_days!.map(({ title }) => title)
 
   const { id = '', session_id } = await app.ask('key_day/publish', { text: '和妈妈吃饭', is_private: 0 })
+  expect((await app.ask('key_days/info', { id })).key_day?.content).toBe('和妈妈吃饭')
+  await services.app().post('/stand-in/settings', { recognition_ms: 0 })
   expect(await app.ask('key_days/info', { id })).toMatchObject({ ask: '是哪一天呢？' })
   expect([await titles('key_days/list'), await titles('key_days/without/confirm')]).toEqual([
     [],

@@ -88,6 +88,10 @@ function recogniseSafely(keyDay: StoredKeyDay, now: number): Partial<StoredKeyDa
   }
 }
 
+/** Until a sentence is read, and if it can't be, it is all that there is to show. */
+const isUnread = ({ ai_status }: StoredKeyDay) =>
+  ai_status === KEY_DAY_AI_STATUS.ANALYZING || ai_status === KEY_DAY_AI_STATUS.FAILED
+
 export function keyDayView(
   { now }: Caller,
   keyDay: StoredKeyDay,
@@ -98,8 +102,7 @@ export function keyDayView(
     session_id: keyDay.session_id,
     type: keyDay.type,
     title: keyDay.title,
-    // What couldn't be read isn't lost.
-    content: keyDay.content || (keyDay.ai_status === KEY_DAY_AI_STATUS.FAILED ? keyDay.texts.join('，') : ''),
+    content: keyDay.content || (isUnread(keyDay) ? keyDay.texts.join('，') : ''),
     location: keyDay.location,
     day_type: keyDay.day_type,
     start_time: keyDay.start_time,

@@ -1,6 +1,7 @@
 import {
   DAY_TYPE,
   type DayType,
+  KEY_DAY_AI_STATUS,
   KEY_DAY_TYPE,
   type KeyDayType,
   type KeyDayUpdateRequest,
@@ -160,10 +161,12 @@ export function useKeyDayV3Form() {
    * for which the key day has nothing.
    */
   function fillForm(keyDay: KeyDay, { keepEdits = false, keepTyped = false } = {}): void {
-    const { reminder, type, category } = keyDay
+    const { reminder, type, category, ai_status } = keyDay
     const isSame = keyDay.id === form.id
     const next: KeyDayEditForm = {
-      ...{ id: keyDay.id, sessionId: keyDay.session_id, title: keyDay.title, content: keyDay.content },
+      ...{ id: keyDay.id, sessionId: keyDay.session_id, title: keyDay.title },
+      // While the service reads a sentence, that stands there.
+      content: ai_status === KEY_DAY_AI_STATUS.ANALYZING ? '' : keyDay.content,
       ...{ location: keyDay.location, type: type || form.type, dayType: keyDay.day_type },
       date: keyDay.start_time,
       // Without an end the service keeps the start.
