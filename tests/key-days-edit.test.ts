@@ -148,7 +148,7 @@ test('a spoken sentence is recognised with its last words, though they come late
   await expect.poll(() => page().getByPlaceholder('请输入日程名称').inputValue()).toContain('体检')
 })
 
-test('the alarm follows a date that the service has read after the page was left, and goes with the key day', async () => {
+test('the alarm waits for its permission, follows a date that the service reads later, and goes with the key day', async () => {
   const readCalendar = () => phone.evaluate(() => localStorage.getItem('mivra-calendar') ?? '')
   await other.ask('key_day/update', {
     ...{ id: '', type: KEY_DAY_TYPE.SCHEDULE, title: '取新车', start_time: '2027-01-15 10:00:00' },
@@ -158,9 +158,14 @@ test('the alarm follows a date that the service has read after the page was left
   const opened = await pages().count()
   await open(`id=${keyDay!.id}`)
   await page().getByText('闹钟提醒').click()
+  await control(phone, 'set', 'permissions.calendar', { answer: 'blocked' })
   await save()
+  await phone.getByText('去设置').click()
   await expect.poll(() => pages().count()).toBe(opened)
-  await expect.poll(readCalendar).toContain('取新车')
+  expect(await readCalendar()).not.toContain('取新车')
+  await control(phone, 'reset', 'permissions.calendar')
+  await phone.getByLabel('返回').last().click()
+  await expect.poll(readCalendar, { timeout: 10_000 }).toContain('取新车')
   const before = await readCalendar()
 
   await open(`id=${keyDay!.id}`)

@@ -94,7 +94,7 @@ async function removeOnIos(eventId: string): Promise<boolean> {
 }
 
 /** Writes entries with an alarm into the phone's own calendar. The user is told how it went. */
-export function useCalendar() {
+export function useCalendar({ tellsFailures = true } = {}) {
   const isLoading = ref(false)
   /** What the last operation failed with; '' if it didn't. */
   const error = ref('')
@@ -106,7 +106,7 @@ export function useCalendar() {
       return await operation()
     } catch (failure) {
       error.value = (failure as Error).message || fallback
-      toastHelper.showToast({ title: error.value })
+      if (tellsFailures) toastHelper.showToast({ title: error.value })
       return undefined
     } finally {
       isLoading.value = false

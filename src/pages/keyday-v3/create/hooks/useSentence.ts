@@ -1,5 +1,5 @@
 import { type Ref, ref } from 'vue'
-import { useKeyDayAlarms } from '@/hooks/key-day/useKeyDayAlarms'
+import { followAlarm } from '@/hooks/key-day/alarms'
 import { useKeyDayV3RefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { useThisPage } from '@/hooks/useThisPage'
 import * as keyboard from '@/kit/keyboard'
@@ -19,7 +19,6 @@ interface Inputs {
 export function useSentence({ categoryId, isPrivate, onSend }: Inputs) {
   const page = useThisPage()
   const { emitRefresh } = useKeyDayV3RefreshEvents({ categoryId })
-  const { followAlarm } = useKeyDayAlarms()
   const aiText = ref('')
   /** Also after a success, until the page has closed. */
   const isPublishing = ref(false)
@@ -30,8 +29,8 @@ export function useSentence({ categoryId, isPrivate, onSend }: Inputs) {
       ...{ text, is_private: isPrivate.value ? 1 : 0, category_id: categoryId.value || undefined },
     })
     if (error) return false
-    if (!answer?.id) toastHelper.showToast({ title: '识别已提交，请稍后刷新' })
-    followAlarm(answer?.id ?? '', { mayBeNew: true })
+    if (answer?.id) followAlarm(answer.id, { mayBeNew: true })
+    else toastHelper.showToast({ title: '识别已提交，请稍后刷新' })
     emitRefresh({ id: answer?.id })
     return true
   }

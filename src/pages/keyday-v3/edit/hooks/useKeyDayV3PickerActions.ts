@@ -1,6 +1,6 @@
 import { DAY_TYPE, type DayType, REMINDER_TYPE, type ReminderType } from '@contract/key-days'
 import dayjs from 'dayjs'
-import { alarmTimeOf } from '@/hooks/key-day/useKeyDayAlarms'
+import { alarmTimeOf } from '@/hooks/key-day/alarms'
 import { useGlobalPicker } from '@/hooks/use-global-picker'
 import { useThisPage } from '@/hooks/useThisPage'
 import * as keyboard from '@/kit/keyboard'

@@ -1,6 +1,6 @@
 import { type KeyDayUpdateRequest, REMINDER_TYPE } from '@contract/key-days'
 import { ref } from 'vue'
-import { hasAlarm, useKeyDayAlarms } from '@/hooks/key-day/useKeyDayAlarms'
+import { deleteWithAlarm, hasAlarm, writeAlarm } from '@/hooks/key-day/alarms'
 import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { ensurePermission } from '@/hooks/permission'
 import { useThisPage } from '@/hooks/useThisPage'
@@ -44,7 +44,6 @@ interface Inputs {
 export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   const { form, hasReminder, isSchedule, shouldShowRequiredHints, buildUpdateRequest } = keyDay
   const page = useThisPage()
-  const { writeAlarm, deleteWithAlarm } = useKeyDayAlarms()
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
   /** A new key day whose save had no answer: the service may have it already. */

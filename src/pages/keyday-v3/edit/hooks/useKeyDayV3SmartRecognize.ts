@@ -1,5 +1,4 @@
-import { onScopeDispose } from 'vue'
-import { expectNewAlarm, useKeyDayAlarms } from '@/hooks/key-day/useKeyDayAlarms'
+import { expectNewAlarm, followAlarm } from '@/hooks/key-day/alarms'
 import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import * as keyboard from '@/kit/keyboard'
 import { publishKeyDay } from '@/utils/key-day/calls'
@@ -19,8 +18,6 @@ interface Inputs {
 export function useKeyDayV3SmartRecognize({ keyDay, images, detail, events }: Inputs) {
   const { form, categoryId, shouldShowRequiredHints } = keyDay
   const { isPublishingAi, isAnalyzing } = detail
-  const { renewOutdatedAlarms } = useKeyDayAlarms()
-  onScopeDispose(() => void renewOutdatedAlarms())
 
   async function publish(text: string, urls: string[]): Promise<void> {
     expectNewAlarm(form.id)
@@ -37,7 +34,7 @@ export function useKeyDayV3SmartRecognize({ keyDay, images, detail, events }: In
     if (!id) return toastHelper.showToast({ title: '识别已提交，请稍后刷新' })
     form.id = id
     form.sessionId = answer.session_id || form.sessionId
-    expectNewAlarm(id, { mayBeNew: true })
+    followAlarm(id, { mayBeNew: true })
     detail.aiAskPlaceholder.value = ''
     detail.followRecognition(id)
   }

@@ -1,7 +1,6 @@
 import { KEY_DAY_AI_STATUS } from '@contract/key-days'
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, type Ref, ref, watch } from 'vue'
-import { useKeyDayAlarms } from '@/hooks/key-day/useKeyDayAlarms'
 import { usePagedList } from '@/hooks/list/usePagedList'
 import { useTabLifecycle } from '@/hooks/useTabLifecycle'
 import { onHide, onShow } from '@/kit/pages'
@@ -58,10 +57,6 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
       return answer && { items: answer.keyDays }
     },
   })
-
-  const { renewOutdatedAlarms } = useKeyDayAlarms()
-  // The app may have been ended while the service was reading a sentence.
-  if (!isInherit) void renewOutdatedAlarms()
 
   const recentlyCompleted = ref<string[]>([])
 

@@ -1,0 +1,53 @@
+import '@/kit/stand-ins'
+import { type KeyDay, REMINDER_TYPE } from '@contract/key-days'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { controls } from '@/kit/controls'
+import { pause } from '@/kit/pause'
+import { useUserStore } from '@/store/modules/user'
+import { service, startService, toasts } from '@/testing/pages'
+import { retryAlarms, writeAlarm } from './alarms'
+
+const reminder = { advance_day: 0, time: '09:00', reminder_types: [REMINDER_TYPE.ALARM_CLOCK] }
+const keyDay = { id: '1', title: '告诉他', start_time: '2099-01-15 10:00:00', is_private: 1 as const }
+
+const titles = () =>
+  Object.entries(JSON.parse(localStorage.getItem('mivra-calendar') ?? '{}') as Record<string, KeyDay[]>)
+    .filter(([table]) => table.endsWith('/events'))
+    .flatMap(([, entries]) => entries.map(({ title }) => title))
+const dialogs = () => controls.records('call').filter(({ name }) => name === 'dialogs.showModal').length
+
+test('an alarm that may not be written or removed yet is changed later, without a question, for its user alone', async () => {
+  localStorage.removeItem('mivra-calendar')
+  setActivePinia(createPinia())
+  startService()
+  const user = useUserStore()
+  user.userInfo = { id: 'owner' }
+  const retry = async (keyDay: KeyDay) => {
+    service.answers = { info: { key_day: keyDay } }
+    retryAlarms()
+    await pause(200)
+  }
+
+  controls.set('permissions.calendar', { answer: 'blocked' })
+  controls.set('dialogs.showModal', { answer: { cancel: true } })
+  expect(await writeAlarm('1', { ...keyDay, reminder })).toBe('asked')
+  await retry({ ...keyDay, reminder })
+  expect([titles(), dialogs()]).toEqual([[], 1])
+  controls.reset('permissions.calendar')
+  await retry({ ...keyDay, reminder })
+  expect(titles(), 'others may see the calendar').toEqual(['重要日子提醒'])
+
+  controls.set('android.delete', { throws: 'busy' })
+  expect(await writeAlarm('1', keyDay)).toBe('failed')
+  controls.forget()
+  await retry(keyDay)
+  expect([titles().length, toasts()]).toEqual([1, []])
+  controls.reset('android.delete')
+  user.userInfo = { id: 'somebody else' }
+  await retry(keyDay)
+  expect(titles()).toHaveLength(1)
+  user.userInfo = { id: 'owner' }
+  await retry(keyDay)
+  expect(titles()).toEqual([])
+})
