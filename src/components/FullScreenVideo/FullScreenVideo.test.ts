@@ -11,12 +11,10 @@ import FullScreenVideo from './index.vue'
 
 const isOpen = ref(false)
 const src = ref(clip)
-const muted = ref(false)
 const home = defineComponent(() => () => [
   h('button', { 'aria-label': '打开', onClick: () => (isOpen.value = true) }, '打开'),
   h(FullScreenVideo, {
     src: src.value,
-    muted: muted.value,
     visible: isOpen.value,
     'onUpdate:visible': (value: boolean) => (isOpen.value = value),
   }),

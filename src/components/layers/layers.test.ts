@@ -29,9 +29,7 @@ const home = defineComponent(() => {
       modelValue: isSheetOpen.value,
       actions: ['编辑', '删除'],
       'onUpdate:modelValue': (value: boolean) => events.push((isSheetOpen.value = value)),
-      onClose: () => events.push('close'),
       onSelect: (index: number) => events.push(index),
-      onCancel: () => events.push('cancel'),
     }),
     h(BottomSheet, { modelValue: isFormOpen.value, zIndex: 10_030 }, () =>
       h('form', { style: 'display: flex; flex-direction: column; height: 90vh' }, [
@@ -71,7 +69,7 @@ test('the second tap of a double tap reaches neither an opening sheet nor the pa
   events = []
   await userEvent.dblClick(row('取消'))
   await pause(400)
-  expect(events).toEqual(['close', false, 'cancel'])
+  expect(events).toEqual([false])
 })
 
 test('a finger that has opened a sheet by a long press chooses nothing when it is lifted', async () => {

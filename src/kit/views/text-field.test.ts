@@ -102,9 +102,12 @@ test('text is in the model while it is composed, and cleaned afterwards', async 
   expect(text.value).toBe('你好世')
 })
 
-test.each([InputField, TextArea])('the confirm key emits the text and hides the keyboard', async (view) => {
+test.each([
+  [InputField, ['搜索']],
+  [TextArea, []],
+])('the confirm key hides the keyboard, and a single line tells its text', async (view, told) => {
   await open({ confirmType: 'search' }, undefined, '搜索', view)
   await userEvent.keyboard('{Enter}')
-  expect(confirmed.value).toEqual(['搜索'])
+  expect(confirmed.value).toEqual(told)
   expect(document.activeElement).not.toBe(field)
 })

@@ -1,16 +1,16 @@
 import { nextTick, onMounted, type Ref, watch } from 'vue'
 
-/** The label of the keyboard's confirm key. All except "next" and "send" hide the keyboard. */
-export type ConfirmKey = 'done' | 'search' | 'go' | 'next' | 'send'
+/** The label of the keyboard's confirm key. All except "next" hide the keyboard. */
+export type ConfirmKey = 'done' | 'search' | 'next'
 
 interface TextFieldOptions {
   /** Every change sets or removes the focus. */
-  isFocused: () => boolean
+  isFocused?: () => boolean
   /** Removes forbidden characters from typed text. */
   clean?: (typed: string) => string
   /** Without it the key adds a line break. */
   confirmKey: () => ConfirmKey | undefined
-  confirm: (text: string) => void
+  confirm?: (text: string) => void
 }
 
 /**
@@ -20,7 +20,7 @@ interface TextFieldOptions {
 export function useTextField(
   element: Readonly<Ref<HTMLInputElement | HTMLTextAreaElement | null>>,
   model: Ref<string>,
-  { isFocused, clean = (typed) => typed, confirmKey, confirm }: TextFieldOptions,
+  { isFocused = () => false, clean = (typed) => typed, confirmKey, confirm }: TextFieldOptions,
 ) {
   let isComposing = false
 
@@ -73,8 +73,8 @@ export function useTextField(
       const key = confirmKey()
       if (event.key !== 'Enter' || event.isComposing || !key) return
       event.preventDefault()
-      confirm(model.value)
-      if (key !== 'next' && key !== 'send') blur()
+      confirm?.(model.value)
+      if (key !== 'next') blur()
     },
   }
   return { listeners, focus, blur }

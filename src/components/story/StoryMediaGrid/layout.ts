@@ -1,12 +1,10 @@
 import type { Size } from '@/kit/media'
 
-/** A photo, or a video with its cover. Extra fields are returned with `click`. */
+/** A photo, or a video with its cover. */
 export interface StoryMedia {
-  type?: 'image' | 'video'
-  isVideo?: boolean
   url: string
   poster?: string
-  cover?: string
+  isVideo?: boolean
 }
 
 /** `constrained` limits the height for cards, `original` shows the whole picture. */
@@ -16,19 +14,17 @@ export type AspectMode = 'constrained' | 'original'
 const PORTRAIT_WIDTH = 300
 const LONG_PHOTO_SIZE: Size = { width: 338, height: 600 }
 
-export const isVideoMedia = ({ type, isVideo }: StoryMedia): boolean => isVideo === true || type === 'video'
-
 /** Whether a photo is so long and narrow that only its top is shown. */
 export const isLongPhoto = ({ width, height }: Size, media: StoryMedia): boolean =>
-  !isVideoMedia(media) && height > LONG_PHOTO_SIZE.height && width < LONG_PHOTO_SIZE.width
+  !media.isVideo && height > LONG_PHOTO_SIZE.height && width < LONG_PHOTO_SIZE.width
 
 /** The display size of a single picture, from its size in pixels. */
 export function displaySize(size: Size, media: StoryMedia, fullWidth: number, mode: AspectMode): Size {
   if (isLongPhoto(size, media)) return LONG_PHOTO_SIZE
   const isWide = size.width > size.height
-  const fillsWidth = isWide || (mode === 'original' && isVideoMedia(media))
+  const fillsWidth = isWide || (mode === 'original' && media.isVideo)
   const width = fillsWidth ? fullWidth : PORTRAIT_WIDTH
-  const isUnlimited = mode === 'original' && (isWide || !isVideoMedia(media))
+  const isUnlimited = mode === 'original' && (isWide || !media.isVideo)
   const maxHeight = isUnlimited ? Infinity : isWide ? (width * 9) / 16 : (width * 16) / 9
   return { width, height: Math.floor(Math.min((size.height / size.width) * width, maxHeight)) }
 }
