@@ -63,9 +63,12 @@ test('a file is attached once, whichever comes last: its upload or its vault ite
 })
 
 test('a refused file is shown and tried again; the files of a deleted item are given up', async () => {
-  code = 500
+  code = 0
   store.addDrafts([file('a')], { ...passport, safeBoxFileId: 'item' })
   await endUpload('a')
+  await expect.poll(() => store.failedFiles).toMatchObject([{ errorMessage: '网络开小差了' }])
+  code = 500
+  await store.attachAll()
   await expect.poll(() => store.failedFiles).toMatchObject([{ fileName: 'a.PDF', errorMessage: '存不下了' }])
   store.dismissFailedFiles(['a'])
   expect(store.failedFiles).toEqual([])

@@ -129,7 +129,8 @@ export const useSafeBoxAttachmentDraftStore = defineStore(
       const draft = drafts.value[taskId]
       if (error && error.code !== NOT_FOUND) {
         log.warn('not attached:', taskId, error.code)
-        if (draft) draft.errorMessage = error.message || '附件保存失败'
+        const refusal = error.message || '附件保存失败'
+        if (draft) draft.errorMessage = error.code === 0 ? '网络开小差了' : refusal
         return
       }
       // Attached, or the vault item was deleted.
