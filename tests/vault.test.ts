@@ -59,10 +59,11 @@ test('a photo whose upload died with the phone is sent again and attached once',
   const network = await phone.context().newCDPSession(phone)
   const slow = { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: 200_000 }
   await network.send('Network.emulateNetworkConditions', slow)
-  await addPhotos(phone, [await photo('c.png', 1500)])
+  await addPhotos(phone, [await photo('c.png', 60), await photo('d.png', 1500)])
   await editor(phone)
     .getByText(/上传 \d+%/)
     .waitFor()
+  await expect.poll(() => editor(phone).locator('.tile .mask').count()).toBe(1)
   await editor(phone).getByText('保存', { exact: true }).click()
   await phone.getByText('媒体上传中').waitFor()
   const kill = await world.prepareKill(phone)
@@ -77,7 +78,7 @@ test('a photo whose upload died with the phone is sent again and attached once',
   await editor(phone).waitFor({ state: 'detached' })
 
   const { vaultItems } = world.backend.state
-  expect(vaultItems.filter(({ title }) => title === '租房').map(({ medias }) => medias.length)).toEqual([5])
+  expect(vaultItems.filter(({ title }) => title === '租房').map(({ medias }) => medias.length)).toEqual([6])
 })
 
 test('without a proof nothing of the vault can be read, and nothing typed is lost', async () => {

@@ -64,15 +64,15 @@ export async function choosePassword(phone: Page, digits: string): Promise<void>
 
 /**
  * Starts the built app and its services. Opens any number of phones, each with its own storage that survives a
- * restart. `outDir` is the folder of another build.
+ * restart.
  */
-export async function startWorld(outDir = 'dist/test') {
+export async function startWorld() {
   const folder = await mkdtemp(join(tmpdir(), 'mivra-'))
   const services = await startBackend({ port: 0, dataFolder: join(folder, 'services'), controls: true })
   const app = await preview({
     configFile: false,
     logLevel: 'error',
-    build: { outDir },
+    build: { outDir: 'dist/test' },
     preview: { port: 0, host: 'localhost' },
     plugins: [servedSettings(String(services.port))],
   })

@@ -54,6 +54,7 @@ test('a new local file is uploaded once, a stored one not at all', async () => {
     })
     .toBe(true)
   expect(uploader.getRemoteUrl('letter')).toBe(URL)
+  await uploader.uploadItems(list.value)
   expect(callsOf('startTasks')).toHaveLength(1)
 })
 
