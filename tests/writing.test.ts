@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
 import { App } from '../backend/test-services'
-import { MOMENT_BIZ } from '../contract/moments'
+import { type Moment, MOMENT_BIZ } from '../contract/moments'
 import { BIOMETRICS_PASS, CLIP, control, onPage, signIn, startWorld } from './world'
 
 const WRITER = '13800000002'
@@ -86,6 +86,29 @@ test('photos and words outlive a dead phone, and are saved once', async () => {
     }),
   )
   expect(colours).toEqual(['300', '010', '003'])
+
+  // A text draft and one that is begun with photos after it know nothing of each other.
+  const text = () => editor(phone).getByPlaceholder('正文')
+  async function leaveDraft(words: string) {
+    await text().fill(words)
+    await editor(phone).getByLabel('返回').click()
+    await phone.getByText('保存', { exact: true }).click()
+    await editor(phone).waitFor({ state: 'detached' })
+  }
+  await create(phone, '记录文字')
+  await leaveDraft('明天买米')
+  const secondChooser = phone.waitForEvent('filechooser')
+  await create(phone, '从相册选择')
+  await (await secondChooser).setFiles(await photo('white'))
+  await leaveDraft('雪后的院子')
+  await create(phone, '从相册选择')
+  await expect.poll(() => text().inputValue()).toBe('雪后的院子')
+  expect(await tiles(phone)).toHaveLength(1)
+  await expect.poll(() => editor(phone).locator('.tile .mask').count()).toBe(0)
+  await done(phone)
+  await editor(phone).waitFor({ state: 'detached' })
+  await create(phone, '记录文字')
+  await expect.poll(() => text().inputValue()).toBe('明天买米')
 })
 
 test('the draft of a moment that was saved after all never harms it, nor does an edit what others changed', async () => {
@@ -174,12 +197,24 @@ test('the draft of a moment that was saved after all never harms it, nor does an
   await editor(phone).waitFor({ state: 'detached' })
   await expect.poll(async () => (await saved('外婆的生日')).length).toBe(1)
 
+  // What another phone has changed meanwhile stays. Only the same words are a question.
   await phone.getByLabel('编辑').click()
   await expect.poll(() => text.inputValue()).toBe('外婆的生日')
   await service.ask('moment/is_featured/update', { id: moment!.id!, is_featured: true })
   await text.fill('外婆八十岁了')
   await done(phone)
+  await editor(phone).waitFor({ state: 'detached' })
+  expect(await saved('外婆八十岁了')).toMatchObject([{ is_featured: true }])
+
+  await phone.getByLabel('编辑').click()
+  await expect.poll(() => text.inputValue()).toBe('外婆八十岁了')
+  const { id, media } = moment as Required<Moment>
+  const fields = { title: '', tag_ids: [], topic_ids: [], media, moment_time: Number(moment!.moment_time) }
+  const flags = { is_public: false, is_plain_content: true, is_featured: true }
+  await service.ask('moment/save', { id, ...fields, ...flags, content: '外婆八十大寿' })
+  await text.fill('外婆八十岁了！')
+  await done(phone)
   await phone.getByText('内容已在其他设备上更改').waitFor()
   await phone.getByText('覆盖', { exact: true }).click()
-  await onPage(phone, 'pages/story-feed-detail/index').getByText('外婆八十岁了').waitFor()
+  await onPage(phone, 'pages/story-feed-detail/index').getByText('外婆八十岁了！').waitFor()
 })

@@ -7,7 +7,7 @@ import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachm
 import { useUserStore } from '@/store/modules/user'
 import { clearUserCaches } from '@/utils/cache-scope'
 import { storeLogoutMessage } from '@/utils/logout-state'
-import { readMomentEditorDraft, removeMomentEditorDraft } from '@/utils/moment/editor-draft'
+import { readMomentEditorDrafts, removeMomentEditorDraft } from '@/utils/moment/editor-draft'
 import { call } from '@/utils/request'
 import { refreshUser } from './refreshUser'
 
@@ -23,11 +23,11 @@ const KEY = 'varnel:account:closing'
 /** The contact for emergencies stays: it exists nowhere else, and the closing can be taken back. */
 async function forgetUser(userId: string): Promise<void> {
   clearUserCaches(userId)
-  const drafts = [true, false].map((isPublic) => readMomentEditorDraft(isPublic, userId))
-  for (const isPublic of [true, false]) removeMomentEditorDraft(isPublic, userId)
+  const drafts = [true, false].flatMap((isPublic) => Object.values(readMomentEditorDrafts(isPublic, userId)))
+  for (const { key } of drafts) removeMomentEditorDraft(key, userId)
   const vault = useSafeBoxAttachmentDraftStore()
   const attached = Object.values(vault.drafts).filter((draft) => draft.userId === userId)
-  const pictures = drafts.flatMap((draft) => draft?.selectedMedia ?? []).map(({ id }) => id)
+  const pictures = drafts.flatMap(({ draft }) => draft?.selectedMedia ?? []).map(({ id }) => id)
   await vault.removeDrafts(attached.map(({ taskId }) => taskId))
   await useUploadTaskStore().disposeUploadTasks(pictures, { cleanupSource: true })
 }

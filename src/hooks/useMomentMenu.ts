@@ -1,6 +1,5 @@
 import { ref } from 'vue'
 import { navigateTo } from '@/kit/pages'
-import { getInitialHasMedia, momentMediaToEditorMedia } from '@/utils/moment'
 import { deleteMoment } from '@/utils/moment/calls'
 import type { Moment } from '@/utils/moment/records'
 import { shareOwnMoment } from '@/utils/moment/share-story'
@@ -25,21 +24,8 @@ export function useMomentMenu({ patch, remove }: MomentPage) {
     remove: () => (showDeleteDialog.value = true),
   })
 
-  function edit(moment: Moment): void {
-    const initialHasMedia = getInitialHasMedia(moment)
-    navigateTo({
-      url: pageUrl('pages/moment-editor/index', {
-        id: moment.id,
-        isPublic: 0,
-        forcePrivate: 1,
-        initialHasMedia: Number(initialHasMedia),
-      }),
-      success: ({ eventChannel }) =>
-        eventChannel.emit('moment-editor:init', {
-          initialHasMedia,
-          initialMedia: momentMediaToEditorMedia(moment),
-        }),
-    })
+  function edit({ id, is_public }: Moment): void {
+    navigateTo({ url: pageUrl('pages/moment-editor/index', { id, isPublic: Number(is_public) }) })
   }
 
   async function deleteCurrent(): Promise<void> {

@@ -27,3 +27,21 @@ export const confirmUpdatingSaved = (): Promise<boolean> =>
 
 export const confirmSavingAsNew = (): Promise<boolean> =>
   ask({ title: '内容已被删除', content: '是否将当前文字另存为新内容？' })
+
+/**
+ * Takes over into the form what was changed on another phone since it was loaded. Returns false if the user has changed
+ * the same differently. `versionOf` returns a value for each field that can be compared.
+ */
+export function takeOverChanges<Form extends object>(
+  form: Form,
+  loaded: Form,
+  stored: Form,
+  versionOf: (form: Form) => Partial<Record<keyof Form, unknown>>,
+): boolean {
+  const [own, before, theirs] = [versionOf(form), versionOf(loaded), versionOf(stored)]
+  const keys = Object.keys(theirs) as (keyof Form)[]
+  const changed = keys.filter((key) => theirs[key] !== before[key] && theirs[key] !== own[key])
+  const free = changed.filter((key) => own[key] === before[key])
+  for (const key of free) form[key] = stored[key]
+  return free.length === changed.length
+}

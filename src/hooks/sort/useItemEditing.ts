@@ -13,6 +13,8 @@ interface ItemEditingOptions<Item> {
   isOpen: Ref<boolean>
   /** The items as the service has them. */
   items: () => readonly Item[]
+  /** Each has a name of its own. Default: the items. */
+  tabs?: () => readonly Item[]
   /** What they are called: "标签". */
   noun: string
   /** With an id the item is renamed. */
@@ -29,7 +31,7 @@ interface ItemEditingOptions<Item> {
  * `EditingDialogs` beside the sheet. The order is saved when he has finished, and only if it has changed.
  */
 export function useItemEditing<Item extends NamedItem>(options: ItemEditingOptions<Item>) {
-  const { isOpen, items, noun, save, remove, sort, onChange } = options
+  const { isOpen, items, tabs = items, noun, save, remove, sort, onChange } = options
   const { waitFor } = useThisPage()
   const isEditing = ref(false)
   /** In the order on the screen. */
@@ -86,7 +88,7 @@ export function useItemEditing<Item extends NamedItem>(options: ItemEditingOptio
   async function saveName(name: string): Promise<void> {
     const item = renamed.value
     if (!name) return toastHelper.showToast({ title: `${noun}名称不能为空` })
-    if (items().some((other) => other.name === name && other.id !== item?.id))
+    if (tabs().some((other) => other.name === name && other.id !== item?.id))
       return toastHelper.showToast({ title: `${noun}已存在` })
     if (!(await change(item ? '更新中...' : '创建中...', () => save(name, item?.id)))) return
     toastHelper.showToast({ title: item ? '编辑成功' : '添加成功', icon: 'success' })

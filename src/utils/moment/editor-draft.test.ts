@@ -1,60 +1,91 @@
 import { beforeEach, expect, test } from 'vitest'
 import { storage } from '@/kit/storage'
 import {
+  findMomentEditorDraft,
+  getMomentEditorDraftKey,
   isWhollySaved,
   type MomentEditorDraft,
-  readMomentEditorDraft,
   removeMomentEditorDraft,
-  withEarlier,
   writeMomentEditorDraft,
 } from './editor-draft'
 import { readMoment } from './records'
 
-const draft = (content: string): MomentEditorDraft => ({
+const draft = (content: string, photos: string[] = []): MomentEditorDraft => ({
   ...{ title: '标题', content, selectedTags: [], selectedTopics: [], locationInfo: null, isFeatured: false },
-  ...{ selectedMedia: [], updatedAt: 1 },
+  ...{ selectedMedia: photos.map((id) => ({ id, type: 'image', url: `file://${id}` })), updatedAt: 1 },
 })
-const contentOf = (user: string, isPublic = false) => readMomentEditorDraft(isPublic, user)?.content
+const [TEXT, PHOTOS, PUBLIC] = [
+  getMomentEditorDraftKey(false),
+  getMomentEditorDraftKey(false, true),
+  getMomentEditorDraftKey(true),
+]
+const found = (user: string, isFromPhotos = false, isPublic = false) =>
+  findMomentEditorDraft(isPublic, isFromPhotos, user).draft?.content
 
 beforeEach(() => {
   for (const key of storage.keys()) if (key.startsWith('MOMENT_EDITOR')) storage.remove(key)
 })
 
 test('each user has a draft for each visibility', () => {
-  writeMomentEditorDraft(false, 'lin', draft('private'))
-  writeMomentEditorDraft(true, 'lin', draft('public'))
-  writeMomentEditorDraft(false, 'zhou', draft('his'))
-  expect([contentOf('lin'), contentOf('lin', true), contentOf('zhou'), contentOf('zhou', true)]).toEqual([
+  writeMomentEditorDraft(TEXT, 'lin', draft('private'))
+  writeMomentEditorDraft(PUBLIC, 'lin', draft('public'))
+  writeMomentEditorDraft(TEXT, 'zhou', draft('his'))
+  expect([found('lin'), found('lin', false, true), found('zhou'), found('zhou', false, true)]).toEqual([
     ...['private', 'public', 'his', undefined],
   ])
-  writeMomentEditorDraft(false, 'lin', draft('newer'))
-  removeMomentEditorDraft(false, 'zhou')
-  expect([contentOf('lin'), contentOf('zhou')]).toEqual(['newer', undefined])
+  writeMomentEditorDraft(TEXT, 'lin', draft('newer'))
+  removeMomentEditorDraft(TEXT, 'zhou')
+  expect([found('lin'), found('zhou')]).toEqual(['newer', undefined])
 })
+
+test.each([
+  ['nothing', [], [undefined, TEXT], [undefined, PHOTOS]],
+  ['a text', [[TEXT, draft('text')]], ['text', TEXT], [undefined, PHOTOS]],
+  ['a text with photos', [[TEXT, draft('text', ['a'])]], ['text', TEXT], ['text', TEXT]],
+  ['photos', [[PHOTOS, draft('photos', ['a'])]], ['photos', PHOTOS], ['photos', PHOTOS]],
+  [
+    'both',
+    [
+      [TEXT, draft('text', ['a'])],
+      [PHOTOS, draft('photos', ['b'])],
+    ],
+    ...[
+      ['text', TEXT],
+      ['photos', PHOTOS],
+    ],
+  ],
+] as const)(
+  'with %s as drafts, words and photos go on where they belong',
+  (_, drafts, forText, forPhotos) => {
+    for (const [key, stored] of drafts) writeMomentEditorDraft(key, 'lin', stored)
+    for (const [isFromPhotos, [content, key]] of [[false, forText] as const, [true, forPhotos] as const]) {
+      const place = findMomentEditorDraft(false, isFromPhotos, 'lin')
+      expect([place.draft?.content, place.key]).toEqual([content, key])
+    }
+  },
+)
 
 test('a title alone is no draft, and one without a user belongs to its reader', () => {
-  writeMomentEditorDraft(false, 'lin', draft(' '))
+  writeMomentEditorDraft(TEXT, 'lin', draft(' '))
   expect(storage.get('MOMENT_EDITOR_DRAFT_PRIVATE')).toBe('')
   storage.set('MOMENT_EDITOR_DRAFT_PRIVATE', draft('old'))
-  expect(contentOf('zhou')).toBe('old')
+  expect(found('zhou')).toBe('old')
 })
 
-test('a draft joins what an earlier one held, and counts as saved only with its tags', () => {
+test('drafts that an older version kept within each other get their own places, with all words', () => {
+  const oldest = { ...draft('first'), title: '' }
+  const earlier = { ...draft('second'), earlier: oldest }
+  storage.set('MOMENT_EDITOR_DRAFT_PRIVATE', { ...draft('photos', ['a']), userId: 'lin', earlier } as never)
+  expect(found('zhou')).toBeUndefined()
+  // Twice: the first look moves them.
+  for (const _ of [1, 2]) expect([found('lin'), found('lin', true)]).toEqual(['first\nsecond', 'photos'])
+})
+
+test('a draft counts as saved only with its tags', () => {
   const family = { id: '7', name: '家人', is_inherit: false }
-  const earlier = { ...draft('first'), selectedTags: [family], momentTime: 5 }
-  const whole = withEarlier({ ...draft('second'), title: '', earlier })
-  expect(whole).toMatchObject({
-    title: '标题',
-    content: 'first\nsecond',
-    selectedTags: [family],
-    momentTime: 5,
-  })
-  const stored = {
-    title: '标题',
-    content: 'first\nsecond',
-    moment_time: 5,
-    tags: [{ id: '7', name: '家人' }],
-  }
-  expect(isWhollySaved(whole, readMoment(stored))).toBe(true)
-  expect(isWhollySaved(whole, readMoment({ ...stored, tags: [] }))).toBe(false)
+  const written = { ...draft('text'), selectedTags: [family] }
+  const stored = { title: '标题', content: 'text', is_plain_content: true, moment_time: 5, tags: [family] }
+  expect(isWhollySaved(written, readMoment(stored))).toBe(true)
+  expect(isWhollySaved({ ...written, momentTime: 6 }, readMoment(stored))).toBe(false)
+  expect(isWhollySaved(written, readMoment({ ...stored, tags: [] }))).toBe(false)
 })

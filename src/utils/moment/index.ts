@@ -5,7 +5,7 @@ import type { Moment } from './records'
 
 declare module '@/kit/pages' {
   interface ChannelMessages {
-    /** Initial content of the moment editor. */
+    /** Photos or a video with which a new moment begins. */
     'moment-editor:init': MomentEditorInit
   }
 }
@@ -18,8 +18,6 @@ export type EditorMediaItem = UploadMediaItem & {
 }
 
 export interface MomentEditorInit {
-  entryMode?: 'text' | 'album' | 'camera'
-  initialHasMedia: boolean
   initialMedia: EditorMediaItem[]
 }
 
@@ -55,13 +53,16 @@ export function formatCount(count: number): string {
 /** Chinese punctuation includes its space: drop blanks after it. */
 const BLANKS_AFTER_PUNCTUATION = /([，。、；：？！…”’」』）》】])\s+/g
 
-/** The content as plain text. Only old moments contain HTML; in all others "<b>" was typed by the user. */
+/**
+ * The content as plain text: in one line, or as it was written. Only old moments contain HTML; in all others "<b>" was
+ * typed by the user.
+ */
 export function plainContent(
   { content, is_plain_content }: Pick<Moment, 'content' | 'is_plain_content'>,
   keepBreaks = false,
 ): string {
-  const text = is_plain_content ? content.trim() : htmlToPlainText(content, keepBreaks)
-  return keepBreaks ? text : text.replace(BLANKS_AFTER_PUNCTUATION, '$1').replace(/\s+/g, ' ')
+  const text = is_plain_content ? content : htmlToPlainText(content, keepBreaks)
+  return keepBreaks ? text : text.replace(BLANKS_AFTER_PUNCTUATION, '$1').replace(/\s+/g, ' ').trim()
 }
 
 /** Whether the editor opens with the pictures first. */

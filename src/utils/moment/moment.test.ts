@@ -28,7 +28,7 @@ test.each([
 
 test.each([
   ['a < b <i>c</i>\n\n&lt;d&gt;', true, false, 'a < b <i>c</i> &lt;d&gt;'],
-  ['a\n\n b ', true, true, 'a\n\n b'],
+  ['  a\n\n b ', true, true, '  a\n\n b '],
   ['“好。”\n\n第二天\nok, 走。\n', true, false, '“好。”第二天 ok, 走。'],
   ['<p>one</p><p>two<br/> three</p>', false, true, 'one\ntwo\nthree'],
   ['<p>one</p><p>two</p>', false, false, 'onetwo'],

@@ -1,4 +1,4 @@
-import { type MomentSaveRequest, PSEUDO_TAG } from '@contract/moments'
+import type { MomentSaveRequest } from '@contract/moments'
 import { deleteMoment, fetchMomentsOfMonth, requestMomentDetail } from './calls'
 import type { Moment, MomentMedia } from './records'
 
@@ -19,18 +19,10 @@ const addressesOf = ({ image_urls, videos }: Pick<MomentMedia, 'image_urls' | 'v
   ...videos.map(({ url }) => url),
 ]
 
-const PSEUDO_TAGS: string[] = ['', ...Object.values(PSEUDO_TAG)]
+type Written = Pick<MomentSaveRequest, 'id' | 'title' | 'content' | 'moment_time' | 'media'>
 
-/** What a save tells of tags and topics. */
-export const labelsOf = (tags: { id: string }[], topics: { id: string }[]) => ({
-  tag_ids: tags.map(({ id }) => id).filter((id) => !PSEUDO_TAGS.includes(id)),
-  topic_ids: topics.map(({ id }) => id),
-})
-
-type Written = Pick<MomentSaveRequest, 'title' | 'content' | 'moment_time' | 'media'>
-
-export const toSentMoment = ({ title, content, moment_time, media }: Written): SentMoment => ({
-  ...{ title, content, momentTime: moment_time, media: addressesOf(media as MomentMedia) },
+export const toSentMoment = ({ id, title, content, moment_time, media }: Written): SentMoment => ({
+  ...{ id, title, content, momentTime: moment_time, media: addressesOf(media as MomentMedia) },
 })
 
 /** The same words and pictures, whatever the time. */

@@ -2,6 +2,9 @@
 export const DAY_TYPE = { SOLAR: 0, LUNAR: 1 } as const
 export type DayType = (typeof DAY_TYPE)[keyof typeof DAY_TYPE]
 
+/** The accent colour, for the phone's own pickers. */
+export const PICKER_COLOUR = '#19d1ac'
+
 export interface PickerOptions {
   title?: string
   /** "date" if absent. */
@@ -19,6 +22,8 @@ export interface PickerOptions {
   themeColor?: string
   /** The latest moment that can be chosen. */
   maxDate?: string
+  /** The phone's own picker shows date and time apart. */
+  splitDateTime?: boolean
 }
 
 /** "YYYY-MM-DD", "YYYY-MM-DD HH:mm:00" or "HH:mm"; a row or rows; from the lunar picker also the calendar used. */

@@ -4,7 +4,7 @@ import type { HomeTabKey } from '@/hooks/useTabLifecycle'
 import { useThisPage } from '@/hooks/useThisPage'
 import { useUserStore } from '@/store/modules/user'
 import type { EditorMediaItem } from '@/utils/moment'
-import { hasMomentEditorDraftMedia, readMomentEditorDraft } from '@/utils/moment/editor-draft'
+import { findMomentEditorDraft } from '@/utils/moment/editor-draft'
 import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
 import type { Pane } from '../panes'
 
@@ -26,26 +26,22 @@ export function useCreateFlow(panes: Partial<Record<HomeTabKey, Pane>>) {
   function openMomentEditor(tab: HomeTabKey, entryMode: CreateKind, initialMedia: EditorMediaItem[] = []) {
     const isStory = tab === 'story'
     const tagId = isStory ? undefined : panes.moment?.getCurrentCategoryId?.()
-    const initialHasMedia = initialMedia.length > 0
     // After the picker the app may be locked: the photos wait for the proof.
     page.leave(guardedNavigateTo, {
-      url: pageUrl('pages/moment-editor/index', {
-        ...{ tab: isStory ? 'story' : 'moment', entryMode, tagId },
-        initialHasMedia: Number(initialHasMedia),
-      }),
+      url: pageUrl('pages/moment-editor/index', { isPublic: Number(isStory), entryMode, tagId }),
       // After the phone's picker another movement would be one too many.
       animationType: entryMode === 'text' ? 'slide-in-bottom' : 'none',
       animationDuration: 200,
       success: ({ eventChannel }) => {
-        if (initialHasMedia) eventChannel.emit('moment-editor:init', { initialHasMedia, initialMedia })
+        if (initialMedia.length) eventChannel.emit('moment-editor:init', { initialMedia })
       },
     })
   }
 
   /** An unfinished moment with photos is continued first: new photos would take its place. */
   async function createFromPhotos(tab: HomeTabKey, source: 'album' | 'camera') {
-    const draft = readMomentEditorDraft(tab === 'story', user.userInfo?.id ?? '')
-    if (hasMomentEditorDraftMedia(draft)) return openMomentEditor(tab, source)
+    const { draft } = findMomentEditorDraft(tab === 'story', true, user.userInfo?.id ?? '')
+    if (draft) return openMomentEditor(tab, source)
     const media = await pickMomentMedia(source)
     if (media.length) openMomentEditor(tab, source, media)
   }

@@ -2,8 +2,7 @@ import type { AiWritingType } from '@contract/ai-writing'
 import { computed, ref, toRef } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { useVoicePanel } from '@/hooks/useVoicePanel'
-import { momentMediaToEditorMedia } from '@/utils/moment'
-import { plainContent } from '@/utils/moment'
+import { fieldsOf } from '@/utils/moment/fields'
 import { type Moment, readLocation } from '@/utils/moment/records'
 import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
 import { toastHelper } from '@/utils/toast'
@@ -51,7 +50,7 @@ export function useEditorTools(
   }
 
   function choosePlace(): void {
-    const locationData = form.locationInfo && JSON.stringify(form.locationInfo)
+    const locationData = form.locationInfo ? JSON.stringify(form.locationInfo) : undefined
     guardedNavigateTo({
       url: pageUrl('pages/location-select/index', { locationData }),
       events: { onLocationSelect: (location) => (form.locationInfo = readLocation(location)) },
@@ -73,14 +72,9 @@ export function useEditorTools(
 
     // Without its row the title would be lost.
     if (story.title) isMediaFirst.value = false
-    Object.assign(form, {
-      title: story.title,
-      content: plainContent(story, true),
-      selectedTags: story.tags,
-      selectedTopics: story.topics,
-      locationInfo: story.location,
-    })
-    replaceMedia(momentMediaToEditorMedia(story))
+    const { title, content, selectedTags, selectedTopics, locationInfo, selectedMedia } = fieldsOf(story)
+    Object.assign(form, { title, content, selectedTags, selectedTopics, locationInfo })
+    replaceMedia(selectedMedia)
   }
 
   return { panel, voice, ai, write, append, choosePlace, selectStory }

@@ -2,11 +2,12 @@ import dayjs from 'dayjs'
 import { useGlobalPicker } from '@/hooks/use-global-picker'
 import * as keyboard from '@/kit/keyboard'
 import { MOMENT_PATTERN, readMoment } from '@/utils/picker/date-wheels'
+import { PICKER_COLOUR } from '@/utils/picker/options'
 import { toastHelper } from '@/utils/toast'
 import type { MomentForm } from './useMomentForm'
 
 /** Lets the user choose when the moment was; never later than now. */
-export function useMomentEditorDatePicker({ form, chooseTime }: MomentForm) {
+export function useMomentEditorDatePicker({ form }: MomentForm) {
   const { openGlobalPicker } = useGlobalPicker()
 
   return async function onDateClick(): Promise<void> {
@@ -17,6 +18,9 @@ export function useMomentEditorDatePicker({ form, chooseTime }: MomentForm) {
       title: '选择时间',
       mode: 'datetime',
       lunar: true,
+      allowDayTypeSwitch: true,
+      themeColor: PICKER_COLOUR,
+      splitDateTime: true,
       value: (start.isAfter(now) ? now : start).format(MOMENT_PATTERN),
       maxDate: now.format(MOMENT_PATTERN),
     })
@@ -26,6 +30,6 @@ export function useMomentEditorDatePicker({ form, chooseTime }: MomentForm) {
     const seconds = dayjs(chosen).unix()
     const latest = dayjs().unix()
     if (seconds > latest) toastHelper.showToast({ title: '不能选择未来时间' })
-    chooseTime(Math.min(seconds, latest))
+    form.momentTime = Math.min(seconds, latest)
   }
 }

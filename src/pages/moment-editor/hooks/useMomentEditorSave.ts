@@ -1,143 +1,117 @@
-import type { MomentSaveRequest } from '@contract/moments'
 import { ref } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
 import * as keyboard from '@/kit/keyboard'
 import { requestMomentDetail, saveMoment } from '@/utils/moment/calls'
+import { fieldsOf, toSaveRequest } from '@/utils/moment/fields'
 import type { Moment } from '@/utils/moment/records'
 import {
   findSentMoment,
   hasSameContent,
-  labelsOf,
   type SentMoment,
   toSentMoment,
+  withdrawSentMoment,
 } from '@/utils/moment/sent-moment'
 import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
 import { confirmOverwriting, confirmSavingAsNew, confirmUpdatingSaved } from '@/utils/save-questions'
-import { stripLoneSurrogates } from '@/utils/text'
 import { toastHelper } from '@/utils/toast'
+import { isStored } from '@/utils/upload-media-item'
 import type { MomentForm } from './useMomentForm'
 import type { useMomentMedia } from './useMomentMedia'
-import type { useSafetyCopy } from './useSafetyCopy'
 
 const LEAVE_DELAY = 600
 
-const idsOf = (items: { id: string }[]) => items.map(({ id }) => id).sort()
-
-/** All that a save writes. */
-const versionOf = ({ title, content, media, is_public, is_featured, moment_time, ...moment }: Moment) =>
-  JSON.stringify([
-    ...[title, content, media, is_public, is_featured, moment_time],
-    ...[idsOf(moment.tags), idsOf(moment.topics), moment.location?.name, moment.location?.address],
-  ])
+function refuse(reason: string): false {
+  toastHelper.showToast({ title: reason })
+  return false
+}
 
 /** Saves the moment, tells the pages that show it, and leaves. */
 export function useMomentEditorSave(
-  { form, isPublic, editedId, moment: loadedMoment, hasContent, loadState, loadMoment, ...draft }: MomentForm,
-  { storedMedia, isAnyRunning, retryMedia }: ReturnType<typeof useMomentMedia>,
-  safetyCopy: ReturnType<typeof useSafetyCopy>,
+  moment: MomentForm,
+  { isAnyRunning, retryMedia }: ReturnType<typeof useMomentMedia>,
   finishSpeech: () => Promise<unknown>,
 ) {
+  const { form, written, isPublic, editedId, loadState, hasContent, draft } = moment
   const page = useThisPage()
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
-
-  /** Changes whose answers were lost. */
-  let unansweredChanges: SentMoment[] = []
+  /** What this page has sent without an answer: the service may have it. */
+  let unanswered: SentMoment[] = []
   const isOwnChange = (stored: Moment) =>
-    unansweredChanges.some((sent) => hasSameContent(toSentMoment(stored), sent))
+    unanswered.some((sent) => hasSameContent(toSentMoment(stored), sent))
+  /** Not if the moment was saved on an earlier visit, and only changed on this one. */
+  const mayBeCreatedHere = () => unanswered.some(({ id }) => !id)
 
-  /** Returns the id, or undefined after an error. */
-  async function send(moment: MomentSaveRequest): Promise<string | undefined> {
-    if (!moment.id) return sendNew(moment)
-    const answer = await askForStored()
-    if (answer === 'stop') return undefined
-    if (answer === 'new') {
-      const media = withoutStored(moment.media)
-      if (hasContent.value) return sendNew({ ...moment, id: undefined, media })
-      toastHelper.showToast({ title: '原有的照片和视频已随内容删除' })
-      return undefined
-    }
-    const [earlier, sent] = [unansweredChanges, toSentMoment(moment)]
-    unansweredChanges = [...earlier, sent]
-    const [error, id] = await saveMoment(moment)
-    if (error?.code !== 0) unansweredChanges = error ? earlier : []
-    return error ? undefined : id
+  /** Another phone may have changed or deleted the edited moment. Returns false if it can't be saved now. */
+  async function joinStored(): Promise<boolean> {
+    const [error, stored] = await requestMomentDetail(editedId.value, { isShowToast: true })
+    if (stored) return isOwnChange(stored) || moment.takeOver(stored) || confirmOverwriting()
+    if (error?.code !== 404) return false
+    announceGone(editedId.value)
+    if (!(await confirmSavingAsNew())) return false
+    editedId.value = ''
+    // The service has deleted its pictures with it.
+    const gone = toSentMoment(moment.loaded.value!).media
+    form.selectedMedia = form.selectedMedia.filter(({ url }) => !gone.includes(url))
+    return hasContent.value || refuse('原有的照片和视频已随内容删除')
   }
 
-  /** The user gives up a change that may have arrived. Returns false if it may still be there. */
-  async function withdrawChange(): Promise<boolean> {
-    if (!unansweredChanges.length) return true
-    const id = editedId.value
-    const [error, stored] = await requestMomentDetail(id, { isShowToast: false })
-    if (!stored) return error?.code === 404
-    if (!isOwnChange(stored)) return true
-    const { tags, topics, location, ...before } = loadedMoment.value!
-    // The service has deleted the files of removed photos.
-    const kept = toSentMoment(stored).media
-    if (toSentMoment(before).media.some((url) => !kept.includes(url))) {
-      void announce(id, true)
-      return false
-    }
-    const [failure] = await saveMoment({
-      id,
-      ...{ title: before.title, content: before.content, media: before.media },
-      ...{ is_public: before.is_public, is_featured: before.is_featured },
-      ...{ is_plain_content: before.is_plain_content, moment_time: before.moment_time },
-      ...(location && { location }),
-      ...labelsOf(tags, topics),
-    })
-    await announce(id, true)
-    return !failure
-  }
-
-  /** The note in the draft outlives the phone's battery. */
-  async function sendNew(moment: MomentSaveRequest): Promise<string | undefined> {
-    const sent = toSentMoment(moment)
-    const stored = form.unanswered ? await findSentMoment(form.unanswered) : false
-    if (stored === undefined) return undefined
+  /** Looks for a new moment whose save had no answer. Returns false if that can't be found out. */
+  async function findUnanswered(): Promise<boolean> {
+    if (!form.unanswered) return true
+    const stored = await findSentMoment(form.unanswered)
+    if (stored === undefined) return false
     const isThisOne =
       stored &&
-      (draft.isSentHere.value || hasSameContent(toSentMoment(stored), sent) || (await confirmUpdatingSaved()))
-    const id = isThisOne ? stored.id : undefined
-    form.unanswered = { ...sent, id }
-    // What an earlier visit has saved is never withdrawn.
-    draft.isSentHere.value ||= !id
-    safetyCopy.write()
-    const [error, savedId] = await saveMoment({ ...moment, id })
-    if (error && error.code !== 0 && !id) form.unanswered = undefined
+      (mayBeCreatedHere() ||
+        hasSameContent(toSentMoment(stored), toSentMoment(toSaveRequest(written()))) ||
+        (await confirmUpdatingSaved()))
+    form.unanswered = isThisOne ? toSentMoment(stored) : undefined
+    return true
+  }
+
+  /** Returns the id, or undefined after an error. */
+  async function send(): Promise<string | undefined> {
+    const id = editedId.value || form.unanswered?.id
+    const request = { ...toSaveRequest(written()), id, is_public: isPublic.value }
+    const before = { unanswered, note: form.unanswered }
+    unanswered = [...unanswered, toSentMoment(request)]
+    if (!editedId.value) {
+      // The note in the draft outlives the phone's battery.
+      form.unanswered = toSentMoment(request)
+      draft.write()
+    }
+    const [error, savedId] = await saveMoment(request)
+    const isRefused = error && error.code !== 0
+    if (isRefused) [unanswered, form.unanswered] = [before.unanswered, before.note]
     return error ? undefined : savedId
   }
 
-  /** Another phone may have changed or deleted the moment meanwhile. */
-  async function askForStored(): Promise<'replace' | 'new' | 'stop'> {
-    const [error, stored] = await requestMomentDetail(editedId.value, { isShowToast: true })
-    if (stored) {
-      const isOwnVersion = versionOf(stored) === versionOf(loadedMoment.value!) || isOwnChange(stored)
-      return isOwnVersion || (await confirmOverwriting()) ? 'replace' : 'stop'
+  /** Returns true if the moment is saved. */
+  async function save(): Promise<boolean> {
+    if (!page.isOpen()) return false
+    if (loadState.value !== 'ready') {
+      void moment.loadMoment()
+      return false
     }
-    if (error?.code !== 404) return 'stop'
-    announceGone(editedId.value)
-    if (!(await confirmSavingAsNew())) return 'stop'
-    editedId.value = ''
-    return 'new'
-  }
-
-  /** The pictures of a deleted moment are gone with it. */
-  function withoutStored({ image_urls = [], videos = [] }: MomentSaveRequest['media']) {
-    const { media } = loadedMoment.value!
-    const gone = new Set([...media.image_urls, ...media.videos.map(({ url }) => url)])
-    form.selectedMedia = form.selectedMedia.filter(({ url }) => !gone.has(url))
-    return {
-      image_urls: image_urls.filter((url) => !gone.has(url)),
-      videos: videos.filter(({ url = '' }) => !gone.has(url)),
+    if (!hasContent.value) return refuse('请输入内容或添加媒体')
+    if (isAnyRunning()) return refuse('媒体正在上传中，请稍候')
+    if (!written().selectedMedia.every(isStored)) {
+      retryMedia()
+      return refuse('部分媒体上传失败，正在重新上传')
     }
-  }
+    const isReady = await (editedId.value ? joinStored() : findUnanswered())
+    const id = isReady && (await send())
+    if (!id) return false
 
-  function refuse(reason: string): false {
-    toastHelper.showToast({ title: reason })
-    return false
+    void announce(id)
+    bus.emit('refreshStoryList')
+    draft.remove()
+    toastHelper.showToast({ title: '保存成功', icon: 'success', duration: 500 })
+    setTimeout(() => page.leave(navigateBackWithFallback, {}), LEAVE_DELAY)
+    return true
   }
 
   async function onSave(): Promise<void> {
@@ -148,56 +122,34 @@ export function useMomentEditorSave(
     if (!isSaved) isSaving.value = false
   }
 
-  /** Returns true if the moment is saved. */
-  async function save(): Promise<boolean> {
-    if (!page.isOpen()) return false
-    if (loadState.value !== 'ready') {
-      void loadMoment()
-      return false
-    }
-    if (!hasContent.value) return refuse('请输入内容或添加媒体')
-    if (isAnyRunning()) return refuse('媒体正在上传中，请稍候')
-    const media = storedMedia()
-    if (!media) {
-      retryMedia()
-      return refuse('部分媒体上传失败，正在重新上传')
-    }
-
-    const { title, content, isFeatured, locationInfo, momentTime, selectedTags, selectedTopics } = form
-    const wasEdited = editedId.value !== ''
-    const id = await send({
-      ...(wasEdited && { id: editedId.value }),
-      ...{
-        title: stripLoneSurrogates(title),
-        content: stripLoneSurrogates(content),
-        media,
-        is_public: isPublic.value,
-        is_plain_content: true,
-        is_featured: isFeatured,
-      },
-      ...(locationInfo && !locationInfo.hide_location && { location: locationInfo }),
-      ...labelsOf(selectedTags, selectedTopics),
-      moment_time: momentTime,
-    })
-    if (!id) return false
-
-    void announce(id, wasEdited)
-    bus.emit('refreshStoryList')
-    safetyCopy.end()
-    draft.clearDraft()
-    toastHelper.showToast({ title: '保存成功', icon: 'success', duration: 500 })
-    setTimeout(() => page.leave(navigateBackWithFallback, {}), LEAVE_DELAY)
-    return true
-  }
-
   /** Pages that show the moment get what the service has now. Only public moments stand in the feeds. */
-  async function announce(id: string, wasEdited: boolean): Promise<void> {
+  async function announce(id: string): Promise<void> {
+    const wasEdited = id === editedId.value
     if (wasEdited && !isPublic.value) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
-    const [, moment] = await requestMomentDetail(id, { isShowToast: false })
-    if (!moment) return
-    if (wasEdited) bus.emit('updateShortNote', moment)
+    const [, stored] = await requestMomentDetail(id, { isShowToast: false })
+    if (!stored) return
+    if (wasEdited) bus.emit('updateShortNote', stored)
     const action = wasEdited ? 'update' : 'create'
-    if (moment.is_public) bus.emit('storyFeedMomentPatched', { action, id, moment })
+    if (stored.is_public) bus.emit('storyFeedMomentPatched', { action, id, moment: stored })
   }
-  return { isSaving, onSave, withdrawChange }
+
+  /** The user gives up what may have arrived. Returns false if it may still be there. */
+  async function withdraw(): Promise<boolean> {
+    const id = editedId.value
+    if (!id) return !form.unanswered || !mayBeCreatedHere() || withdrawSentMoment(form.unanswered)
+    if (!unanswered.length) return true
+    const [error, stored] = await requestMomentDetail(id, { isShowToast: false })
+    if (!stored) return error?.code === 404
+    if (!isOwnChange(stored)) return true
+    const before = moment.loaded.value!
+    // The service has deleted the files of removed photos.
+    const kept = toSentMoment(stored).media
+    const isWhole = toSentMoment(before).media.every((url) => kept.includes(url))
+    const request = { ...toSaveRequest(fieldsOf(before)), id, is_public: before.is_public }
+    const isRestored = isWhole && !(await saveMoment(request))[0]
+    void announce(id)
+    return isRestored
+  }
+
+  return { isSaving, onSave, withdraw }
 }

@@ -1,245 +1,128 @@
-import { PSEUDO_TAG } from '@contract/moments'
-import { computed, reactive, ref, watch } from 'vue'
+import dayjs from 'dayjs'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
-import { bus } from '@/kit/bus'
 import { useOpenerChannel } from '@/kit/pages'
-import { withTimeout } from '@/kit/with-timeout'
 import { useMomentTagStore } from '@/store/modules/moment-tag'
-import { useUserStore } from '@/store/modules/user'
-import { type EditorMediaItem, momentMediaToEditorMedia } from '@/utils/moment'
-import { fetchMomentTags, requestMomentDetail } from '@/utils/moment/calls'
-import {
-  hasMomentEditorDraftMedia,
-  isWhollySaved,
-  type MomentEditorDraft,
-  readMomentEditorDraft,
-  removeMomentEditorDraft,
-  withEarlier,
-  writeMomentEditorDraft,
-} from '@/utils/moment/editor-draft'
-import type { Moment, MomentTag } from '@/utils/moment/records'
-import { findSentMoment, type SentMoment, toSentMoment } from '@/utils/moment/sent-moment'
+import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
+import { getInitialHasMedia } from '@/utils/moment'
+import { requestMomentDetail } from '@/utils/moment/calls'
+import { fieldsOf, isRealTag, type MomentFields, versionOf } from '@/utils/moment/fields'
+import type { Moment } from '@/utils/moment/records'
+import type { SentMoment } from '@/utils/moment/sent-moment'
 import { onPageLoad } from '@/utils/navigation'
-import { htmlToPlainText } from '@/utils/storyFeedMoment'
-import { toastHelper } from '@/utils/toast'
+import { takeOverChanges } from '@/utils/save-questions'
 import { readTopic, type Topic } from '@/utils/topic'
+import { useMomentDraft } from './useMomentDraft'
 
-const nowUnixSeconds = () => Math.floor(Date.now() / 1000)
-const isOn = (flag?: string) => flag === '1' || flag === 'true'
-const idsOf = (items: { id: string }[]) => items.map(({ id }) => id).sort()
+function parseTopics(json = '{}'): Topic[] {
+  try {
+    return [readTopic(JSON.parse(json))].filter(({ id }) => id)
+  } catch {
+    // An address from outside may hold anything.
+    return []
+  }
+}
 
-const emptyForm = () => ({
-  title: '',
-  content: '',
-  isFeatured: false,
-  locationInfo: undefined as Moment['location'],
-  /** In seconds. */
-  momentTime: nowUnixSeconds(),
-  selectedTags: [] as MomentTag[],
-  selectedTopics: [] as Topic[],
-  selectedMedia: [] as EditorMediaItem[],
-  unanswered: undefined as SentMoment | undefined,
-})
-
-/** How long the page waits to learn whether its draft was saved, in ms. */
-const DRAFT_CHECK_TIME = 4000
+/** A changed order alone is no change. */
+const textOf = (fields: MomentFields) =>
+  JSON.stringify({ ...versionOf(fields), selectedMedia: fields.selectedMedia.map(({ url }) => url).sort() })
 
 /** What is written on the editor page, and where it comes from: a stored moment, a draft, or the page before. */
 export function useMomentForm() {
-  const user = useUserStore()
-  const tagStore = useMomentTagStore()
   const page = useThisPage()
+  const tagStore = useMomentTagStore()
+  const uploads = useUploadTaskStore()
 
+  const begunAt = dayjs().unix()
+  const emptyForm = (): MomentFields & { unanswered?: SentMoment } => ({
+    ...{ title: '', content: '', isFeatured: false, locationInfo: null, momentTime: begunAt },
+    ...{ selectedTags: [], selectedTopics: [], selectedMedia: [] },
+  })
   const form = reactive(emptyForm())
+  /** The form before the user's first change. */
+  const untouched = emptyForm()
   const isPublic = ref(false)
-  /** The moment that is edited; `loadState` says whether it is there. */
-  const editedId = ref('')
-  const moment = ref<Moment>()
-  const loadState = ref<'loading' | 'failed' | 'ready'>('ready')
-  /** The moment was begun with photos: they come first, and there is no title. */
+  /** Photos come first, and there is no title. */
   const isMediaFirst = ref(false)
-  watch(isMediaFirst, () => isMediaFirst.value && (form.title = ''))
+  /** '' for a new moment. */
+  const editedId = ref('')
+  /** The edited moment as it was loaded. */
+  const loaded = shallowRef<Moment>()
+  const loadState = ref<'loading' | 'failed' | 'ready'>('loading')
 
-  /** Otherwise the moment's time is when its writing began, which a draft forgets. */
-  let hasChosenTime = false
-  let hasOpenerMedia = false
-  /** The page shows its draft, if it has one. Nothing may be written over it before. */
-  let isBegun = false
-  /** `form.unanswered` was sent from this page, not by the one that left the draft. */
-  const isSentHere = ref(false)
-  /** Only a draft that this page has read or written may be removed by it. */
-  let ownsDraft = false
-  /** A draft that was there before and that this page has never shown. */
-  let unseenDraft: MomentEditorDraft | undefined
-
-  /** Changes of the order alone don't count. */
-  const snapshot = computed(() =>
-    JSON.stringify([
-      ...[form.title, form.content, form.isFeatured, form.momentTime, form.locationInfo?.id],
-      ...[idsOf(form.selectedTags), idsOf(form.selectedTopics), idsOf(form.selectedMedia)],
-    ]),
-  )
-  const unchanged = ref('')
-  const keepAsUnchanged = () => (unchanged.value = snapshot.value)
-  const isChanged = () => hasOpenerMedia || snapshot.value !== unchanged.value
+  const isChanged = () => textOf(form) !== textOf(untouched)
   const hasContent = computed(() => form.content.trim() !== '' || form.selectedMedia.length > 0)
+
+  /** With the web addresses of what is uploaded by now. */
+  const written = () => ({
+    ...form,
+    selectedMedia: form.selectedMedia.map((item) => ({
+      ...item,
+      url: uploads.getTask(item.id)?.url || item.url,
+    })),
+  })
+  // A time that wasn't chosen is when the writing began.
+  const draft = useMomentDraft(form, () => ({
+    ...written(),
+    momentTime: form.momentTime === begunAt ? undefined : form.momentTime,
+  }))
+
+  function fillIn(fields: Partial<typeof form>): void {
+    Object.assign(form, fields)
+    Object.assign(untouched, fields)
+  }
+
+  /** Old moments with photos may have their text in the title. */
+  function shownFieldsOf(stored: Moment): MomentFields {
+    const fields = fieldsOf(stored)
+    const { title, content, selectedMedia } = fields
+    if (selectedMedia.length && !content.trim()) return { ...fields, title: '', content: title }
+    return isMediaFirst.value ? { ...fields, title: '' } : fields
+  }
 
   async function loadMoment(): Promise<void> {
     loadState.value = 'loading'
-    const [, loaded] =
-      (await page.waitFor('加载中', requestMomentDetail(editedId.value, { isShowToast: false }))) ?? []
+    const question = requestMomentDetail(editedId.value, { isShowToast: false })
+    const [, stored] = (await page.waitFor('加载中', question)) ?? []
     // Canned answers may bring another moment.
-    if (loaded?.id !== editedId.value) return void (loadState.value = 'failed')
-    const { title, content, is_plain_content, media } = loaded
-    const hasMedia = media.image_urls.length + media.videos.length > 0
-    const plainContent = is_plain_content ? content : htmlToPlainText(content, true)
-    const isTitleTheText = hasMedia && title !== '' && !plainContent.trim()
-    isMediaFirst.value = loaded.init_has_media ?? isMediaFirst.value
-    Object.assign(form, {
-      title: isMediaFirst.value || isTitleTheText ? '' : title,
-      content: isTitleTheText ? title : plainContent,
-      isFeatured: loaded.is_featured,
-      locationInfo: loaded.location,
-      momentTime: loaded.moment_time || loaded.created_at || form.momentTime,
-      selectedTags: loaded.tags,
-      selectedTopics: loaded.topics,
-      selectedMedia: momentMediaToEditorMedia(loaded),
-    })
-    moment.value = loaded
-    isPublic.value = loaded.is_public
+    if (stored?.id !== editedId.value) return void (loadState.value = 'failed')
+    loaded.value = stored
+    isPublic.value = stored.is_public
+    isMediaFirst.value = getInitialHasMedia(stored)
+    fillIn(shownFieldsOf(stored))
     loadState.value = 'ready'
-    keepAsUnchanged()
   }
 
-  /** The writer's, also when his session has ended. */
-  const userId = user.userInfo?.id ?? ''
+  /** Another phone has changed the moment. Returns false if the user has changed the same differently. */
+  function takeOver(stored: Moment): boolean {
+    isPublic.value = stored.is_public
+    return takeOverChanges(form, untouched, shownFieldsOf(stored), versionOf)
+  }
 
-  async function loadDraft(isWanted: (draft: MomentEditorDraft) => boolean): Promise<void> {
-    const stored = readMomentEditorDraft(isPublic.value, userId)
-    if (!stored || !isWanted(stored)) return
-    const rest = await withoutSaved(stored)
-    if (!rest) return removeMomentEditorDraft(isPublic.value, userId)
-    if (rest !== stored) writeMomentEditorDraft(isPublic.value, userId, rest)
-
-    const { momentTime, locationInfo, unanswered, ...draft } = withEarlier(rest)
-    const { title, content, selectedTags, selectedTopics, isFeatured, selectedMedia } = draft
+  async function beginMoment(topics: Topic[], tagId?: string): Promise<void> {
+    const found = await draft.open(isPublic.value, isMediaFirst.value)
     // Without its row the title would be lost.
-    if (title) isMediaFirst.value = false
-    Object.assign(form, { title, content, selectedTags, selectedTopics, isFeatured, selectedMedia })
-    form.unanswered = unanswered
-    form.locationInfo = locationInfo ?? undefined
-    if (momentTime) chooseTime(momentTime)
-    ownsDraft = true
-  }
-
-  /**
-   * A save whose answer was lost may have arrived. Then only the earlier draft is left, if there was one; but if the user
-   * has written on since, the whole draft is.
-   */
-  async function withoutSaved(draft: MomentEditorDraft): Promise<MomentEditorDraft | undefined> {
-    const earlier = draft.earlier && (await withoutSaved(draft.earlier))
-    const rest = earlier === draft.earlier ? draft : { ...draft, earlier }
-    if (!draft.unanswered) return rest
-    loadState.value = 'loading'
-    const question = withTimeout(findSentMoment(draft.unanswered, false), DRAFT_CHECK_TIME)
-    const stored = await page.waitFor('加载中', question)
+    if (found?.title) isMediaFirst.value = false
+    fillIn({ ...found })
+    if (topics.length) fillIn({ selectedTopics: topics })
+    const tags = tagStore.tags.filter((tag) => tag.id === tagId && isRealTag(tag))
+    if (tags.length && !isPublic.value) fillIn({ selectedTags: tags })
+    draft.begin()
     loadState.value = 'ready'
-    if (stored === undefined) return rest
-    if (!stored) return { ...rest, unanswered: undefined }
-    if (!isWhollySaved(draft, stored))
-      return { ...rest, unanswered: { ...toSentMoment(stored), id: stored.id } }
-    bus.emit('refreshStoryList')
-    toastHelper.showToast({ title: '上次的内容已保存' })
-    return earlier
   }
 
-  function chooseTime(seconds: number): void {
-    hasChosenTime = true
-    form.momentTime = seconds
-  }
+  useOpenerChannel().on('moment-editor:init', ({ initialMedia }) => (form.selectedMedia = initialMedia))
 
-  function saveDraft(selectedMedia: EditorMediaItem[]): void {
-    const { momentTime, locationInfo, ...fields } = form
-    if (!ownsDraft) unseenDraft = readMomentEditorDraft(isPublic.value, userId)
-    writeMomentEditorDraft(isPublic.value, userId, {
-      ...fields,
-      selectedMedia,
-      ...(unseenDraft && { earlier: unseenDraft }),
-      locationInfo: locationInfo ?? null,
-      ...(hasChosenTime && { momentTime }),
-      updatedAt: Date.now(),
-    })
-    ownsDraft = true
-  }
-
-  /** The moment is saved or given up. An older draft that this page hasn't shown comes back. */
-  function clearDraft(): void {
-    if (!ownsDraft || editedId.value) return
-    if (unseenDraft) writeMomentEditorDraft(isPublic.value, userId, unseenDraft)
-    else removeMomentEditorDraft(isPublic.value, userId)
-  }
-
-  /** Uploads that a stored draft names must go on when the page closes. */
-  function mediaInDraft(): Set<string> {
-    const draft = readMomentEditorDraft(isPublic.value, userId)
-    return new Set(draft?.selectedMedia.map(({ id }) => id))
-  }
-
-  /** The tag of the list from which the user came. */
-  async function selectTag(id: string): Promise<void> {
-    const find = (tags: MomentTag[] = []) => tags.filter((tag) => tag.id === id)
-    let tags = find(tagStore.tags)
-    if (!tags.length) {
-      form.selectedTags = []
-      const [, loaded] = await fetchMomentTags()
-      if (form.selectedTags.length) return
-      tags = find(loaded)
-    }
-
-    const wasUnchanged = !isChanged()
-    form.selectedTags = tags
-    if (wasUnchanged) keepAsUnchanged()
-  }
-
-  function selectTopic(json: string): void {
-    try {
-      const topic = readTopic(JSON.parse(json))
-      if (topic.id) form.selectedTopics = [topic]
-    } catch {
-      // An address from outside may hold anything.
-    }
-  }
-
-  const opener = useOpenerChannel()
-  opener.on('moment-editor:init', ({ initialMedia }) => {
-    if (editedId.value || !initialMedia.length) return
-    hasOpenerMedia = true
-    form.selectedMedia = initialMedia
-  })
-
-  onPageLoad('pages/moment-editor/index', async (query) => {
-    const { id = '', tab, entryMode, tagId, topic } = query
+  onPageLoad('pages/moment-editor/index', ({ id = '', entryMode = 'text', topic, tagId, ...query }) => {
     editedId.value = id
-    isPublic.value =
-      !isOn(query.forcePrivate) && (query.isPublic ? isOn(query.isPublic) : !id && tab === 'story')
-    isMediaFirst.value = entryMode === 'album' || entryMode === 'camera' || isOn(query.initialHasMedia)
-    if (id) return void loadMoment()
-    if (!isOn(query.initialHasMedia)) {
-      await loadDraft((draft) =>
-        entryMode !== 'album' && entryMode !== 'camera' ? true : hasMomentEditorDraftMedia(draft),
-      )
-    }
-    if (topic) selectTopic(topic)
-    keepAsUnchanged()
-    isBegun = true
-    const isRealTag = tagId && tagId !== PSEUDO_TAG.ALL && tagId !== PSEUDO_TAG.UNTAGGED
-    if (isRealTag && !isPublic.value) void selectTag(tagId)
+    isPublic.value = query.isPublic === '1'
+    isMediaFirst.value = entryMode !== 'text'
+    void (id ? loadMoment() : beginMoment(parseTopics(topic), tagId))
   })
 
   return {
-    ...{ form, isPublic, editedId, moment, isMediaFirst, hasContent, isSentHere, opener },
-    isBegun: () => isBegun,
-    ...{ loadState, loadMoment, isChanged, chooseTime, saveDraft, clearDraft, mediaInDraft },
+    ...{ form, written, isPublic, isMediaFirst, editedId, loaded, loadState, hasContent, draft },
+    ...{ isChanged, loadMoment, takeOver },
   }
 }
 

@@ -3,16 +3,16 @@ import { MOMENT_EDITOR_MAX_MEDIA, pickMomentMedia } from '@/hooks/upload/pickMom
 import { useTosUploader } from '@/hooks/upload/useTosUploader'
 import * as keyboard from '@/kit/keyboard'
 import type { EditorMediaItem } from '@/utils/moment'
-import { coverOf } from '@/utils/moment/media-address'
 import { isRunning } from '@/utils/upload-task'
 import type { MomentForm } from './useMomentForm'
 
 const REMOVE_PAUSE = 400
 
 /** The photos of a moment, or its one video, each with its own upload. */
-export function useMomentMedia({ form, mediaInDraft }: MomentForm) {
-  const uploader = useTosUploader(() => form.selectedMedia)
-  const { getRemoteUrl, getUploadStatus, getTask, uploadItems, disposeUploadTasks } = uploader
+export function useMomentMedia({ form, draft }: MomentForm) {
+  const { getUploadStatus, getTask, uploadItems, disposeUploadTasks } = useTosUploader(
+    () => form.selectedMedia,
+  )
 
   const hasVideo = computed(() => form.selectedMedia.some(({ type }) => type === 'video'))
   const room = computed(() => (hasVideo.value ? 0 : MOMENT_EDITOR_MAX_MEDIA - form.selectedMedia.length))
@@ -38,7 +38,7 @@ export function useMomentMedia({ form, mediaInDraft }: MomentForm) {
   /** Uploads of items that are gone end. */
   function replaceMedia(media: EditorMediaItem[]): void {
     const goneIds = form.selectedMedia.filter((item) => !media.includes(item)).map(({ id }) => id)
-    // The safety copy changes too, before the files go: it must not name what is gone.
+    // The draft changes too, before the files go: it must not name what is gone.
     form.selectedMedia = media
     void disposeUploadTasks(goneIds, { cleanupSource: true })
   }
@@ -63,36 +63,16 @@ export function useMomentMedia({ form, mediaInDraft }: MomentForm) {
     } as const
   }
 
-  /** For a draft: an upload that has ended needs no record any more. */
-  const draftMedia = () =>
-    form.selectedMedia.map((item) => ({ ...item, url: getRemoteUrl(item.id) || item.url }))
-
-  /** Undefined if an item is not stored yet, so that no photo is left out. */
-  function storedMedia() {
-    const stored = form.selectedMedia.map((item) => ({ ...item, url: getRemoteUrl(item.id) }))
-    if (stored.some(({ url }) => !url)) return undefined
-    return {
-      image_urls: stored.filter(({ type }) => type === 'image').map(({ url }) => url),
-      videos: stored
-        .filter(({ type }) => type === 'video')
-        .map(({ url, thumbUrl = '', width, height }) => ({
-          ...{ url, width, height },
-          cover_url: coverOf({ url, cover_url: thumbUrl.startsWith('http') ? thumbUrl : '' }),
-        })),
-    }
-  }
-
   const isAnyRunning = () => form.selectedMedia.some(({ id }) => isRunning(getUploadStatus(id)))
 
   // Also when the page is closed by something other than its own buttons.
   onScopeDispose(() => {
-    const kept = mediaInDraft()
-    const dropped = form.selectedMedia.map(({ id }) => id).filter((id) => !kept.has(id))
+    const kept = draft.keptMedia()
+    const dropped = form.selectedMedia.map(({ id }) => id).filter((id) => !kept.includes(id))
     void disposeUploadTasks(dropped, { cleanupSource: true })
   })
 
   return {
-    ...{ hasVideo, room, addMedia, removeMedia, replaceMedia, retryMedia },
-    ...{ stateOf, draftMedia, storedMedia, isAnyRunning },
+    ...{ hasVideo, room, addMedia, removeMedia, replaceMedia, retryMedia, stateOf, isAnyRunning },
   }
 }

@@ -5,14 +5,13 @@ import { bus } from '@/kit/bus'
 import { useOpenerChannel } from '@/kit/pages'
 import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
 import { onPageLoad } from '@/utils/navigation'
+import { takeOverChanges } from '@/utils/save-questions'
 import { fetchSafeBoxFile } from '@/utils/vault/calls'
 import { changeTemplateFields, getVaultTemplateEntries } from '@/utils/vault/content'
 import type { SafeBoxFile } from '@/utils/vault/records'
 import { useAttachments } from './useAttachments'
 
 const NOT_FOUND = 404
-/** What belongs together: a content is nothing without its template. */
-const PARTS = [['title'], ['content', 'templateType'], ['folderId', 'folderName']] as const
 
 export interface VaultFields {
   title: string
@@ -25,6 +24,11 @@ export interface VaultFields {
 const fieldsOf = ({ title, content, template_type, folder }: SafeBoxFile): VaultFields => ({
   ...{ title, content, templateType: template_type as SafeBoxFileTemplateType },
   ...{ folderId: folder.id, folderName: folder.name },
+})
+
+/** What belongs together changes together: a content is nothing without its template. */
+const versionOf = ({ title, content, folderId }: VaultFields) => ({
+  ...{ title, content, templateType: content, folderId, folderName: folderId },
 })
 
 /** The edited vault item. What is typed stays in memory while the vault is closed. */
@@ -98,21 +102,9 @@ export function useVaultForm() {
       JSON.stringify(form) !== JSON.stringify(untouched) ||
       attachments.items.value.length > 0)
 
-  /**
-   * Takes over what was changed on another phone since the form was loaded. Returns false if the user has changed the
-   * same differently.
-   */
-  function takeOver(stored: SafeBoxFile): boolean {
-    const theirs = fieldsOf(stored)
-    const areEqual = (part: (typeof PARTS)[number], one: VaultFields, other: VaultFields) =>
-      one[part[0]] === other[part[0]]
-    const changed = PARTS.filter(
-      (part) => !areEqual(part, theirs, untouched) && !areEqual(part, theirs, form),
-    )
-    const free = changed.filter((part) => areEqual(part, form, untouched))
-    for (const key of free.flat()) Object.assign(form, { [key]: theirs[key] })
-    return free.length === changed.length
-  }
+  /** Returns false if another phone and the user have changed the same differently. */
+  const takeOver = (stored: SafeBoxFile): boolean =>
+    takeOverChanges(form, untouched, fieldsOf(stored), versionOf)
 
   return {
     ...{ gate, id, isExisting, form, loadState, attachments, hasContent, wantsTemplate, pastedAddress },

@@ -1,0 +1,91 @@
+import { useDebounceFn } from '@vueuse/core'
+import { onScopeDispose, watch } from 'vue'
+import { useThisPage } from '@/hooks/useThisPage'
+import { onAppHide } from '@/kit/app'
+import { bus } from '@/kit/bus'
+import { withTimeout } from '@/kit/with-timeout'
+import { useUserStore } from '@/store/modules/user'
+import {
+  type DraftKey,
+  findMomentEditorDraft,
+  isWhollySaved,
+  type MomentEditorDraft,
+  readMomentEditorDraft,
+  removeMomentEditorDraft,
+  writeMomentEditorDraft,
+} from '@/utils/moment/editor-draft'
+import { findSentMoment, toSentMoment } from '@/utils/moment/sent-moment'
+import { toastHelper } from '@/utils/toast'
+
+/** The user has stopped typing for this long, in ms. */
+const TYPING_PAUSE = 1500
+/** Who types without a pause loses no more than this, in ms. */
+const MAX_WAIT = 5000
+/** How long the page waits to learn whether its draft was saved, in ms. */
+const CHECK_TIME = 4000
+
+type Form = Omit<MomentEditorDraft, 'updatedAt'>
+
+/**
+ * Keeps a new moment as a draft while it is written: the phone can end the app at any time, and a session can end too.
+ * `written` returns what the draft holds.
+ */
+export function useMomentDraft(form: Form, written: () => Form) {
+  const page = useThisPage()
+  /** The writer's, also when his session has ended. */
+  const userId = useUserStore().userInfo?.id ?? ''
+  /** Undefined if the page edits a stored moment. */
+  let key: DraftKey | undefined
+  const copy = () => JSON.stringify(written())
+  /** What the page has shown at first: looking at a draft doesn't change it. Undefined while nothing may be written. */
+  let firstCopy: string | undefined
+
+  /** Returns the draft with which the user goes on. Call `begin` as soon as the page shows it. */
+  async function open(isPublic: boolean, isMediaFirst: boolean): Promise<MomentEditorDraft | undefined> {
+    const found = findMomentEditorDraft(isPublic, isMediaFirst, userId)
+    key = found.key
+    return found.draft && withoutSaved(found.draft)
+  }
+
+  /** A save whose answer was lost may have arrived, but the user may have written on since. */
+  async function withoutSaved(draft: MomentEditorDraft): Promise<MomentEditorDraft | undefined> {
+    if (!draft.unanswered) return draft
+    const question = withTimeout(findSentMoment(draft.unanswered, false), CHECK_TIME)
+    const stored = await page.waitFor('加载中', question)
+    if (stored === undefined) return draft
+    if (!stored) return { ...draft, unanswered: undefined }
+    if (!isWhollySaved(draft, stored)) return { ...draft, unanswered: toSentMoment(stored) }
+    remove()
+    bus.emit('refreshStoryList')
+    toastHelper.showToast({ title: '上次的内容已保存' })
+    return undefined
+  }
+
+  const begin = (): void => void (firstCopy = copy())
+
+  function write(): void {
+    if (!key || firstCopy === undefined || firstCopy === copy()) return
+    firstCopy = ''
+    writeMomentEditorDraft(key, userId, { ...written(), updatedAt: Date.now() })
+  }
+
+  /** The moment is saved or given up. */
+  function remove(): void {
+    if (key) removeMomentEditorDraft(key, userId)
+    firstCopy = undefined
+  }
+
+  watch(form, useDebounceFn(write, TYPING_PAUSE, { maxWait: MAX_WAIT }))
+  // Photos from the camera exist nowhere else, and phones like to end apps behind it.
+  watch(() => form.selectedMedia, write, { flush: 'post' })
+  onScopeDispose(onAppHide(write))
+  onScopeDispose(() => {
+    write()
+    firstCopy = undefined
+  })
+
+  /** Their uploads must go on when the page closes. */
+  const keptMedia = () => (key && readMomentEditorDraft(key, userId)?.selectedMedia.map(({ id }) => id)) ?? []
+
+  return { open, begin, write, remove, keptMedia }
+}
