@@ -11,6 +11,7 @@ import {
   isWhollySaved,
   type MomentEditorDraft,
   readMomentEditorDraft,
+  readMomentEditorDrafts,
   removeMomentEditorDraft,
   writeMomentEditorDraft,
 } from '@/utils/moment/editor-draft'
@@ -34,37 +35,47 @@ export function useMomentDraft(form: Form, written: () => Form) {
   const page = useThisPage()
   /** The writer's, also when his session has ended. */
   const userId = useUserStore().userInfo?.id ?? ''
-  /** Undefined if the page edits a stored moment. */
+  /** Where the moment is kept. Undefined before the page shows what was there, and after it is saved or given up. */
   let key: DraftKey | undefined
   const copy = () => JSON.stringify(written())
-  /** What the page has shown at first: looking at a draft doesn't change it. Undefined while nothing may be written. */
-  let firstCopy: string | undefined
+  /** What the page has shown at first: looking at a draft doesn't change it. */
+  let firstCopy = ''
 
-  /** Returns the draft with which the user goes on. Call `begin` as soon as the page shows it. */
-  async function open(isPublic: boolean, isMediaFirst: boolean): Promise<MomentEditorDraft | undefined> {
+  /** The draft with which the user goes on, and where it is kept. Call `begin` as soon as the page shows it. */
+  async function find(isPublic: boolean, isMediaFirst: boolean) {
     const found = findMomentEditorDraft(isPublic, isMediaFirst, userId)
-    key = found.key
-    return found.draft && withoutSaved(found.draft)
+    return { key: found.key, draft: found.draft && (await withoutSaved(found.draft, found.key)) }
   }
 
   /** A save whose answer was lost may have arrived, but the user may have written on since. */
-  async function withoutSaved(draft: MomentEditorDraft): Promise<MomentEditorDraft | undefined> {
+  async function withoutSaved(draft: MomentEditorDraft, place: DraftKey) {
     if (!draft.unanswered) return draft
     const question = withTimeout(findSentMoment(draft.unanswered, false), CHECK_TIME)
     const stored = await page.waitFor('加载中', question)
     if (stored === undefined) return draft
     if (!stored) return { ...draft, unanswered: undefined }
     if (!isWhollySaved(draft, stored)) return { ...draft, unanswered: toSentMoment(stored) }
-    remove()
+    removeMomentEditorDraft(place, userId)
     bus.emit('refreshStoryList')
     toastHelper.showToast({ title: '上次的内容已保存' })
     return undefined
   }
 
-  const begin = (): void => void (firstCopy = copy())
+  function begin(place: DraftKey): void {
+    key = place
+    firstCopy = copy()
+  }
+
+  /** For a moment that was deleted on another phone and becomes a new one. Earlier drafts keep their places. */
+  function claimFreePlace(isPublic: boolean): void {
+    const places = Object.values(readMomentEditorDrafts(isPublic, userId))
+    key = places.find(({ draft }) => !draft)?.key
+  }
+
+  const hasPlace = () => key !== undefined
 
   function write(): void {
-    if (!key || firstCopy === undefined || firstCopy === copy()) return
+    if (!key || copy() === firstCopy) return
     firstCopy = ''
     writeMomentEditorDraft(key, userId, { ...written(), updatedAt: Date.now() })
   }
@@ -72,20 +83,18 @@ export function useMomentDraft(form: Form, written: () => Form) {
   /** The moment is saved or given up. */
   function remove(): void {
     if (key) removeMomentEditorDraft(key, userId)
-    firstCopy = undefined
+    key = undefined
   }
 
-  watch(form, useDebounceFn(write, TYPING_PAUSE, { maxWait: MAX_WAIT }))
+  const writeLater = useDebounceFn(() => page.isOpen() && write(), TYPING_PAUSE, { maxWait: MAX_WAIT })
+  watch(form, writeLater)
   // Photos from the camera exist nowhere else, and phones like to end apps behind it.
   watch(() => form.selectedMedia, write, { flush: 'post' })
   onScopeDispose(onAppHide(write))
-  onScopeDispose(() => {
-    write()
-    firstCopy = undefined
-  })
+  onScopeDispose(write)
 
   /** Their uploads must go on when the page closes. */
   const keptMedia = () => (key && readMomentEditorDraft(key, userId)?.selectedMedia.map(({ id }) => id)) ?? []
 
-  return { open, begin, write, remove, keptMedia }
+  return { find, begin, claimFreePlace, hasPlace, write, remove, keptMedia }
 }

@@ -33,7 +33,7 @@ export function useMomentEditorSave(
   { isAnyRunning, retryMedia }: ReturnType<typeof useMomentMedia>,
   finishSpeech: () => Promise<unknown>,
 ) {
-  const { form, written, isPublic, editedId, loadState, hasContent, draft } = moment
+  const { form, written, isPublic, editedId, loadState, hasContent, drafts } = moment
   const page = useThisPage()
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
@@ -52,6 +52,7 @@ export function useMomentEditorSave(
     announceGone(editedId.value)
     if (!(await confirmSavingAsNew())) return false
     editedId.value = ''
+    drafts.claimFreePlace(isPublic.value)
     // The service has deleted its pictures with it.
     const gone = toSentMoment(moment.loaded.value!).media
     form.selectedMedia = form.selectedMedia.filter(({ url }) => !gone.includes(url))
@@ -81,7 +82,7 @@ export function useMomentEditorSave(
     if (!editedId.value) {
       // The note in the draft outlives the phone's battery.
       form.unanswered = toSentMoment(request)
-      draft.write()
+      drafts.write()
     }
     const [error, savedId] = await saveMoment(request)
     const isRefused = error && error.code !== 0
@@ -108,7 +109,7 @@ export function useMomentEditorSave(
 
     void announce(id)
     bus.emit('refreshStoryList')
-    draft.remove()
+    drafts.remove()
     toastHelper.showToast({ title: '保存成功', icon: 'success', duration: 500 })
     setTimeout(() => page.leave(navigateBackWithFallback, {}), LEAVE_DELAY)
     return true

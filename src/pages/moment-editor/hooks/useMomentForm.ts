@@ -62,7 +62,7 @@ export function useMomentForm() {
     })),
   })
   // A time that wasn't chosen is when the writing began.
-  const draft = useMomentDraft(form, () => ({
+  const drafts = useMomentDraft(form, () => ({
     ...written(),
     momentTime: form.momentTime === begunAt ? undefined : form.momentTime,
   }))
@@ -100,14 +100,14 @@ export function useMomentForm() {
   }
 
   async function beginMoment(topics: Topic[], tagId?: string): Promise<void> {
-    const found = await draft.open(isPublic.value, isMediaFirst.value)
+    const { key, draft } = await drafts.find(isPublic.value, isMediaFirst.value)
     // Without its row the title would be lost.
-    if (found?.title) isMediaFirst.value = false
-    fillIn({ ...found })
+    if (draft?.title) isMediaFirst.value = false
+    fillIn({ ...draft })
     if (topics.length) fillIn({ selectedTopics: topics })
     const tags = tagStore.tags.filter((tag) => tag.id === tagId && isRealTag(tag))
     if (tags.length && !isPublic.value) fillIn({ selectedTags: tags })
-    draft.begin()
+    drafts.begin(key)
     loadState.value = 'ready'
   }
 
@@ -121,7 +121,7 @@ export function useMomentForm() {
   })
 
   return {
-    ...{ form, written, isPublic, isMediaFirst, editedId, loaded, loadState, hasContent, draft },
+    ...{ form, written, isPublic, isMediaFirst, editedId, loaded, loadState, hasContent, drafts },
     ...{ isChanged, loadMoment, takeOver },
   }
 }

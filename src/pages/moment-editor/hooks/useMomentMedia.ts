@@ -9,7 +9,7 @@ import type { MomentForm } from './useMomentForm'
 const REMOVE_PAUSE = 400
 
 /** The photos of a moment, or its one video, each with its own upload. */
-export function useMomentMedia({ form, draft }: MomentForm) {
+export function useMomentMedia({ form, drafts }: MomentForm) {
   const { getUploadStatus, getTask, uploadItems, disposeUploadTasks } = useTosUploader(
     () => form.selectedMedia,
   )
@@ -67,7 +67,7 @@ export function useMomentMedia({ form, draft }: MomentForm) {
 
   // Also when the page is closed by something other than its own buttons.
   onScopeDispose(() => {
-    const kept = draft.keptMedia()
+    const kept = drafts.keptMedia()
     const dropped = form.selectedMedia.map(({ id }) => id).filter((id) => !kept.includes(id))
     void disposeUploadTasks(dropped, { cleanupSource: true })
   })

@@ -1,7 +1,9 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { pause } from '@/kit/pause'
+import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { open, runPages, service, tap } from '@/testing/pages'
+import { getMomentEditorDraftKey, type MomentEditorDraft } from '@/utils/moment/editor-draft'
 import AccountPage from './security.vue'
 
 const ACCOUNT = 'pages/user/settings/security'
@@ -11,6 +13,8 @@ afterEach(() => vi.useRealTimers())
 
 test('an account can be closed only after two questions and five seconds', async () => {
   useUserStore().setToken('token')
+  const draftKey = getMomentEditorDraftKey(false, true)
+  storage.set(draftKey, { content: 'begun with photos' } as MomentEditorDraft)
   await open(`/${ACCOUNT}`)
   tap('注销账号')
   await pause(400)
@@ -25,6 +29,7 @@ test('an account can be closed only after two questions and five seconds', async
   tap('确认并注销')
   await vi.advanceTimersByTimeAsync(100)
   expect([closings(), useUserStore().token]).toEqual([['close'], 'token'])
+  expect(storage.get(draftKey)).not.toBe('')
 
   // The service had refused. Now it agrees.
   service.answers = { close: {} }
@@ -34,5 +39,5 @@ test('an account can be closed only after two questions and five seconds', async
   await vi.advanceTimersByTimeAsync(5000)
   tap('确认并注销')
   await vi.advanceTimersByTimeAsync(100)
-  expect(useUserStore().token).toBe('')
+  expect([useUserStore().token, storage.get(draftKey)]).toEqual(['', ''])
 })
