@@ -72,6 +72,17 @@ test('the second tap of a double tap reaches neither an opening sheet nor the pa
   expect(events).toEqual([false])
 })
 
+test('a tap on the mask closes the sheet, but not one that was meant for what the mask has just covered', async () => {
+  const tapMask = () => document.querySelector<HTMLElement>('.action-sheet .mask')!.click()
+  isSheetOpen.value = true
+  await nextTick()
+  tapMask()
+  expect(isSheetOpen.value).toBe(true)
+  await pause(450)
+  tapMask()
+  expect(isSheetOpen.value).toBe(false)
+})
+
 test('a finger that has opened a sheet by a long press chooses nothing when it is lifted', async () => {
   const { x, y } = document.querySelector('button')!.getBoundingClientRect()
   await touch('touchStart', { x: x + 100, y: y + 20 })

@@ -10,8 +10,6 @@ import picker from './picker.vue'
 const HOME = 'pages/home/index'
 const PICKER = 'pages/common/picker'
 
-const mask = () => document.querySelector<HTMLElement>('.mask')
-
 test('each opening of the picker has one answer', async () => {
   let open!: (options: PickerOptions) => Promise<PickerResult | undefined>
   const home = defineComponent(() => {
@@ -27,12 +25,10 @@ test('each opening of the picker has one answer', async () => {
     await expect.poll(currentRoute).toBe(HOME)
     await pause(850)
     void open(options).then(answered)
-    // Quick second taps, on another row: the last one hits the mask that covers it by now.
+    // A quick second tap, on another row.
     expect(await open({ mode: 'time' })).toBeUndefined()
-    await expect.poll(mask, { interval: 10 }).not.toBeNull()
-    mask()!.click()
+    await expect.poll(currentRoute).toBe(PICKER)
     await pause(400)
-    expect(currentRoute()).toBe(PICKER)
     how()
     await expect.poll(() => answered.mock.calls.length).toBe(1)
     return answered.mock.calls[0]![0] as unknown
