@@ -1,5 +1,5 @@
 import { type Ref, ref, shallowRef, watch } from 'vue'
-import { useThisPage } from '@/hooks/useThisPage'
+import { useOneCall } from '@/hooks/useOneCall'
 import type { RequestResult } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 
@@ -32,7 +32,7 @@ interface ItemEditingOptions<Item> {
  */
 export function useItemEditing<Item extends NamedItem>(options: ItemEditingOptions<Item>) {
   const { isOpen, items, tabs = items, noun, save, remove, sort, onChange } = options
-  const { waitFor } = useThisPage()
+  const { ask } = useOneCall({ mask: true })
   const isEditing = ref(false)
   /** In the order on the screen. */
   const rows = shallowRef<readonly Item[]>([])
@@ -56,14 +56,10 @@ export function useItemEditing<Item extends NamedItem>(options: ItemEditingOptio
   const renamed = shallowRef<Item>()
   const deleted = shallowRef<Item>()
   const isDeleteOpen = ref(false)
-  let isBusy = false
 
-  /** Only one change at a time. Returns whether the service has made it. */
-  async function change(title: string, ask: () => Promise<RequestResult>): Promise<boolean> {
-    if (isBusy) return false
-    isBusy = true
-    const answer = await waitFor(title, ask())
-    isBusy = false
+  /** Returns whether the service has made the change. */
+  async function change(title: string, makeCall: () => Promise<RequestResult>): Promise<boolean> {
+    const answer = await ask(title, makeCall)
     // Only the answer may be lost: the list shows whether the change was made.
     if (answer?.[0]?.code === 0) onChange()
     return answer !== undefined && !answer[0]
