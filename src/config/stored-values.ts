@@ -79,8 +79,7 @@ declare module '@/kit/storage' {
     /** Data that one page leaves for the next. */
     SHARE_STORY_DATA: ShareStoryData
     /** Followed by a colon and the id of another user, whose draft was put aside. */
-    [draft: `MOMENT_EDITOR_DRAFT_PUBLIC${string}`]: MomentEditorDraft
-    [privateDraft: `MOMENT_EDITOR_DRAFT_PRIVATE${string}`]: MomentEditorDraft
+    [draft: `MOMENT_EDITOR_DRAFT_${string}`]: MomentEditorDraft
     temp_picker_options: PickerOptions
     temp_notification_data: SiteNotification
 

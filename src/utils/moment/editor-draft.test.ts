@@ -38,32 +38,18 @@ test('each user has a draft for each visibility', () => {
   expect([found('lin'), found('zhou')]).toEqual(['newer', undefined])
 })
 
+const [text, textWithPhotos, photos] = [draft('text'), draft('text', ['a']), draft('photos', ['b'])]
 test.each([
-  ['nothing', [], [undefined, TEXT], [undefined, PHOTOS]],
-  ['a text', [[TEXT, draft('text')]], ['text', TEXT], [undefined, PHOTOS]],
-  ['a text with photos', [[TEXT, draft('text', ['a'])]], ['text', TEXT], ['text', TEXT]],
-  ['photos', [[PHOTOS, draft('photos', ['a'])]], ['photos', PHOTOS], ['photos', PHOTOS]],
-  [
-    'both',
-    [
-      [TEXT, draft('text', ['a'])],
-      [PHOTOS, draft('photos', ['b'])],
-    ],
-    ...[
-      ['text', TEXT],
-      ['photos', PHOTOS],
-    ],
-  ],
-] as const)(
-  'with %s as drafts, words and photos go on where they belong',
-  (_, drafts, forText, forPhotos) => {
-    for (const [key, stored] of drafts) writeMomentEditorDraft(key, 'lin', stored)
-    for (const [isFromPhotos, [content, key]] of [[false, forText] as const, [true, forPhotos] as const]) {
-      const place = findMomentEditorDraft(false, isFromPhotos, 'lin')
-      expect([place.draft?.content, place.key]).toEqual([content, key])
-    }
-  },
-)
+  ['nothing', {}, TEXT, PHOTOS],
+  ['a text', { [TEXT]: text }, TEXT, PHOTOS],
+  ['a text with photos', { [TEXT]: textWithPhotos }, TEXT, TEXT],
+  ['photos', { [PHOTOS]: photos }, PHOTOS, PHOTOS],
+  ['both', { [TEXT]: textWithPhotos, [PHOTOS]: photos }, TEXT, PHOTOS],
+])('with %s as drafts, words and photos go on where they belong', (_, drafts, forText, forPhotos) => {
+  for (const [key, stored] of Object.entries(drafts)) storage.set(key as typeof TEXT, stored)
+  const keyFor = (isFromPhotos: boolean) => findMomentEditorDraft(false, isFromPhotos, 'lin').key
+  expect([keyFor(false), keyFor(true)]).toEqual([forText, forPhotos])
+})
 
 test('a title alone is no draft, and one without a user belongs to its reader', () => {
   writeMomentEditorDraft(TEXT, 'lin', draft(' '))

@@ -29,11 +29,11 @@ const log = logger('[MomentDraft]')
 export const getMomentEditorDraftKey = (isPublic: boolean, isMediaFirst = false): DraftKey =>
   `MOMENT_EDITOR_DRAFT_${isPublic ? 'PUBLIC' : 'PRIVATE'}${isMediaFirst ? '_MEDIA' : ''}`
 
-export const hasMomentEditorDraftMedia = (draft?: MomentEditorDraft): boolean =>
+const hasMomentEditorDraftMedia = (draft?: MomentEditorDraft): boolean =>
   Array.isArray(draft?.selectedMedia) && draft.selectedMedia.length > 0
 
 /** A title alone isn't worth a draft. */
-export const hasMomentEditorDraftContent = (draft?: MomentEditorDraft): boolean =>
+const hasMomentEditorDraftContent = (draft?: MomentEditorDraft): boolean =>
   Boolean(draft?.content?.trim()) || hasMomentEditorDraftMedia(draft)
 
 function read(key: DraftKey | `${DraftKey}:${string}`): OldDraft | undefined {
@@ -64,8 +64,8 @@ export function writeMomentEditorDraft(key: DraftKey, userId: string, draft: Mom
   storage.set(key, { ...draft, userId })
 }
 
-/** A text draft with others in it stays what it is; of more than two, the oldest ones join the text. */
-function separateOldDraft(textKey: DraftKey, mediaKey: DraftKey, userId: string): void {
+/** The newest one was begun with photos. If there are more than two, all older ones become one text. */
+function separateOldDrafts(textKey: DraftKey, mediaKey: DraftKey, userId: string): void {
   const old = readOwn(textKey, userId)
   if (!old?.earlier) return
   const { earlier: text, ...newest } = old
@@ -85,7 +85,7 @@ interface DraftPlace {
 
 export function readMomentEditorDrafts(isPublic: boolean, userId: string) {
   const [textKey, mediaKey] = [getMomentEditorDraftKey(isPublic), getMomentEditorDraftKey(isPublic, true)]
-  separateOldDraft(textKey, mediaKey, userId)
+  separateOldDrafts(textKey, mediaKey, userId)
   const placeOf = (key: DraftKey): DraftPlace => ({ key, draft: readMomentEditorDraft(key, userId) })
   return { text: placeOf(textKey), media: placeOf(mediaKey) }
 }

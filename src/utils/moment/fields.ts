@@ -34,15 +34,14 @@ const PSEUDO_TAGS: string[] = ['', ...Object.values(PSEUDO_TAG)]
 /** Not one that stands for all moments, or for those without a tag. */
 export const isRealTag = ({ id }: { id: string }): boolean => !PSEUDO_TAGS.includes(id)
 const idsOf = (items: { id: string }[]) => items.filter(isRealTag).map(({ id }) => id)
-const shownPlace = ({ locationInfo }: MomentFields) =>
-  locationInfo?.hide_location ? undefined : (locationInfo ?? undefined)
+const shownPlace = ({ locationInfo }: MomentFields) => (locationInfo?.hide_location ? null : locationInfo)
 
 /** All that is stored of each field, as a value that can be compared. */
 export const versionOf = (fields: MomentFields) => ({
   title: fields.title,
   content: fields.content,
   isFeatured: fields.isFeatured,
-  locationInfo: `${shownPlace(fields)?.name} ${shownPlace(fields)?.address}`,
+  locationInfo: [shownPlace(fields)?.name, shownPlace(fields)?.address].join(),
   momentTime: fields.momentTime,
   selectedTags: idsOf(fields.selectedTags).sort().join(),
   selectedTopics: idsOf(fields.selectedTopics).sort().join(),

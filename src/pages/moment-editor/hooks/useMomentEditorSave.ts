@@ -77,8 +77,8 @@ export function useMomentEditorSave(
   async function send(): Promise<string | undefined> {
     const id = editedId.value || form.unanswered?.id
     const request = { ...toSaveRequest(written()), id, is_public: isPublic.value }
-    const before = { unanswered, note: form.unanswered }
-    unanswered = [...unanswered, toSentMoment(request)]
+    const [sentBefore, noteBefore] = [unanswered, form.unanswered]
+    unanswered = [...sentBefore, toSentMoment(request)]
     if (!editedId.value) {
       // The note in the draft outlives the phone's battery.
       form.unanswered = toSentMoment(request)
@@ -86,7 +86,7 @@ export function useMomentEditorSave(
     }
     const [error, savedId] = await saveMoment(request)
     const isRefused = error && error.code !== 0
-    if (isRefused) [unanswered, form.unanswered] = [before.unanswered, before.note]
+    if (isRefused) [unanswered, form.unanswered] = [sentBefore, noteBefore]
     return error ? undefined : savedId
   }
 
