@@ -4,7 +4,6 @@ import '@/kit/stand-ins'
 import './pages'
 import { createApp } from 'vue'
 import { initAppChannel } from '@/config/env'
-import { mockAdapter } from '@/config/mock-adapter'
 import { runApp } from '@/kit/app'
 import { createStores } from '@/store'
 import { useAppLockStore } from '@/store/modules/app-lock'
@@ -13,12 +12,7 @@ import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
 import { setupGlobalErrorHandler } from '@/utils/global-error'
 import { setupRequest } from '@/utils/init'
-import {
-  installCrashReporter,
-  installToastFilter,
-  trackNavigations,
-  watchPickers,
-} from '@/utils/interceptors'
+import { installToastFilter, trackNavigations, watchPickers } from '@/utils/interceptors'
 import App from './App.vue'
 
 // Don't change this order: each step needs the ones before it, and the App needs all of them.
@@ -30,13 +24,7 @@ app.use(createStores())
 
 watchPickers(useAppLockStore().notePickerOpening)
 trackNavigations()
-installCrashReporter()
 setupGlobalErrorHandler(app)
-setupRequest({
-  user: useUserStore(),
-  encryption: useEncryptionStore(),
-  vault: useSafeVaultStore(),
-  mockAdapter,
-})
+setupRequest({ user: useUserStore(), encryption: useEncryptionStore(), vault: useSafeVaultStore() })
 
 void runApp(app, '/pages/launch/index')

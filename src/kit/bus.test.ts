@@ -10,18 +10,11 @@ declare module './bus' {
 
 test('every listener gets a copy at once, even after one that throws; its error is reported once', () => {
   const reported: unknown[] = []
-  onPlatformError((error) => {
-    reported.push(error)
-    bus.emit('app:global-error-reported', {} as never)
-  })
+  onPlatformError((error) => reported.push(error))
   const received: string[] = []
-  const fail = () => {
-    throw new Error('broken')
-  }
-  bus.on('app:global-error-reported', fail)
   bus.on('news', (news) => {
     news.text = 'spoilt'
-    fail()
+    throw new Error('broken')
   })
   bus.on('news', ({ text }) => received.push(text))
   bus.once('news', ({ text }) => received.push(`once ${text}`))

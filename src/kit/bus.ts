@@ -1,7 +1,7 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 import { trace } from './controls'
 import { copyOf } from './copy'
-import { runAndLog, runAndReport } from './errors'
+import { runAndReport } from './errors'
 
 /**
  * The app-wide events with their payloads. Declare an event beside the code that sends it:
@@ -40,10 +40,8 @@ function once<N extends Name>(name: N, listener: Listener<N>): () => void {
 /** Calls all listeners at once, in the order they were added. */
 function emit<N extends Name>(name: N, ...[payload]: Payload<N>): void {
   trace('event', String(name), payload)
-  const callListener: (run: () => void) => void =
-    String(name) === 'app:global-error-reported' ? runAndLog : runAndReport
   for (const listener of [...(listeners.get(name) ?? [])])
-    callListener(() => listener(copyOf(payload) as never))
+    runAndReport(() => listener(copyOf(payload) as never))
 }
 
 export const bus = { on, once, off, emit }

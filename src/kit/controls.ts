@@ -15,7 +15,7 @@ export interface Behaviour {
 }
 
 export interface TraceEntry {
-  kind: 'call' | 'toast' | 'loading' | 'modal' | 'event' | 'log' | 'stored' | 'request'
+  kind: 'call' | 'toast' | 'loading' | 'modal' | 'event' | 'log' | 'stored'
   name: string
   detail?: unknown
 }

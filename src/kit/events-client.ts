@@ -78,7 +78,7 @@ function remove(keys: QueuedKey[]): void {
 
 const deliver = controlledAsync('events-client.deliver', async (url: string, data: object): Promise<void> => {
   const header = { 'Content-Type': 'application/json' }
-  const { statusCode } = await request({ url, method: 'POST', header, data, timeout: SEND_TIMEOUT }).answer
+  const { statusCode } = await request({ url, method: 'POST', header, data, timeout: SEND_TIMEOUT })
   if (REFUSED_STATUS.includes(statusCode)) return log.warn('events refused:', statusCode)
   if (statusCode !== 200) throw new Error(`status ${statusCode}`)
 })

@@ -1,4 +1,4 @@
-import { behaviourOf, KitFailure, trace } from './controls'
+import { controlledAsync, KitFailure } from './controls'
 import { pause } from './pause'
 
 export interface HttpRequest {
@@ -8,6 +8,7 @@ export interface HttpRequest {
   data?: unknown
   header?: Record<string, string>
   timeout?: number
+  signal?: AbortSignal
 }
 
 export interface HttpAnswer {
@@ -15,11 +16,6 @@ export interface HttpAnswer {
   data: unknown
   statusCode: number
   header: Record<string, string>
-}
-
-export interface HttpTask<Answer = HttpAnswer> {
-  answer: Promise<Answer>
-  abort: () => void
 }
 
 const DEFAULT_TIMEOUT = 60_000
@@ -46,58 +42,28 @@ function parseJson(text: string): unknown {
 }
 
 /** Every HTTP status is an answer. Only a lost connection, a timeout and an abort are failures. */
-export function request({
-  url,
-  method = 'GET',
-  data,
-  header = {},
-  timeout = DEFAULT_TIMEOUT,
-}: HttpRequest): HttpTask {
-  const body = method === 'GET' ? undefined : typeof data === 'string' ? data : JSON.stringify(data)
-  trace('request', url, { method, header, data })
-  return send('http.request', url, { method, body }, header, timeout)
-}
-
-export interface UploadRequest extends Omit<HttpRequest, 'method' | 'data'> {
-  files: { name: string; file: Blob; fileName?: string }[]
-  formData?: Record<string, string>
-}
-
-export function upload({
-  url,
-  files,
-  formData = {},
-  header = {},
-  timeout = DEFAULT_TIMEOUT,
-}: UploadRequest): HttpTask {
-  const body = new FormData()
-  for (const [name, value] of Object.entries(formData)) body.append(name, value)
-  for (const { name, file, fileName } of files) body.append(name, file, fileName)
-  return send('http.upload', url, { method: 'POST', body }, header, timeout)
-}
-
-function send(
-  operation: string,
-  url: string,
-  init: RequestInit,
-  header: Record<string, string>,
-  timeout: number,
-): HttpTask {
-  const controller = new AbortController()
-  let reason = 'request:fail'
-  const stop = (newReason: string) => {
-    reason = newReason
-    controller.abort()
-  }
-  const timer = setTimeout(() => stop('request:fail timeout'), timeout)
-  const run = async (): Promise<HttpAnswer> => {
-    const behaviour = behaviourOf(operation)
-    if (behaviour?.delay) await pause(behaviour.delay)
-    if (behaviour?.fails) throw new KitFailure(behaviour.fails)
-    if (behaviour?.answer) return behaviour.answer as HttpAnswer
+export const request = controlledAsync(
+  'http.request',
+  async ({
+    url,
+    method = 'GET',
+    data,
+    header = {},
+    timeout = DEFAULT_TIMEOUT,
+    signal,
+  }: HttpRequest): Promise<HttpAnswer> => {
+    const ending = new AbortController()
+    const timer = setTimeout(() => ending.abort('timeout'), timeout)
+    const abort = () => ending.abort('abort')
+    signal?.addEventListener('abort', abort)
     try {
-      const headers = toHeaders(header)
-      const response = await fetch(url, { ...init, headers, signal: controller.signal, credentials: 'omit' })
+      const response = await fetch(url, {
+        method,
+        body: method === 'GET' ? undefined : typeof data === 'string' ? data : JSON.stringify(data),
+        headers: toHeaders(header),
+        signal: ending.signal,
+        credentials: 'omit',
+      })
       const text = await response.text()
       return {
         data: parseJson(text),
@@ -107,12 +73,10 @@ function send(
     } catch (error) {
       // On unload requests fail first. Wait one tick so that the app doesn't react to that.
       await pause(0)
-      throw new KitFailure(controller.signal.aborted ? reason : `request:fail ${String(error)}`)
+      throw new KitFailure(`request:fail ${String(ending.signal.reason ?? error)}`)
     } finally {
       clearTimeout(timer)
+      signal?.removeEventListener('abort', abort)
     }
-  }
-  const answer = run()
-  answer.catch(() => {})
-  return { answer, abort: () => stop('request:fail abort') }
-}
+  },
+)

@@ -1,3 +1,4 @@
+import type { Path } from '@contract/calls'
 import { type Answer, REASON, type SealedRequest, SEALING_INFO } from '@contract/envelope'
 import { setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -9,7 +10,7 @@ import { storage } from '@/kit/storage'
 import { createStores } from '@/store'
 import { setupRequest } from '@/utils/init'
 import { clearLaunchPageActive, consumeLogoutMessage, markLaunchPageActive } from '@/utils/logout-state'
-import { request } from '@/utils/request'
+import { call } from '@/utils/request'
 import { useEncryptionStore } from './modules/encryption'
 import { useSafeVaultStore } from './modules/safe-vault'
 import { useUserStore } from './modules/user'
@@ -71,7 +72,7 @@ const renewed = { code: 200, data: { access_token: 'new', refresh_token: 'refres
 const toasts = () => controls.records('toast').map(({ name }) => name)
 const restarts = () => controls.records('call').filter(({ name }) => name === 'app.restart').length
 
-const ask = (path: string, data = {}) => request({ url: `/varnel/v1/${path}`, data })
+const ask = (path: string, data = {}) => call(path as Path, data as never, { isShowToast: true })
 
 function countSessionEnds(): () => number {
   let count = 0
@@ -161,7 +162,10 @@ test('answers to calls of a former session change nothing in the next one', asyn
     user.logout()
     user.setTokens('next user', 'refresh-next', { clearLogoutGuard: true })
     answerLate(answer)
-    expect(await late).toEqual([{ code: 401, message: 'Token 刷新失败，请重新登录' }, undefined])
+    expect(await late).toEqual([
+      { code: 401, message: 'Token 刷新失败，请重新登录', isHandled: true },
+      undefined,
+    ])
     expect(server.paths()).toEqual(['user/info'])
     expect(user.token).toBe('next user')
   }
@@ -270,9 +274,9 @@ test('the log contains no token, key or body', async () => {
 })
 
 test('a call that was cancelled before it was sent is not sent', async () => {
-  const call = new AbortController()
-  const answer = request({ url: '/varnel/v1/user/info', signal: call.signal })
-  call.abort()
+  const cancelled = new AbortController()
+  const answer = call('user/info', {}, { signal: cancelled.signal, isShowToast: true })
+  cancelled.abort()
   expect((await answer)[0]?.isAbort).toBe(true)
   expect([...server.paths(), ...toasts()]).toEqual([])
 })
@@ -299,7 +303,7 @@ test('without a key of the server a tap shows that the network fails', async () 
   Object.assign(key, { serverPublicKey: '' })
   server.hasKey = false
   await ask('moment/delete')
-  await request({ url: '/varnel/v1/user/info', isShowToast: false })
+  await call('user/info', {}, { isShowToast: false })
   expect(toasts()).toEqual(['网络开小差了'])
   server.hasKey = true
   Object.assign(key, { serverPublicKey: known })
@@ -325,7 +329,7 @@ test.each([
   await Promise.all(Array.from({ length: count }, () => ask('user/info')))
   expect([sessionEnds(), ...server.paths()]).toEqual([1, ...paths])
   server.answer = () => broken
-  await request({ url: '/varnel/v1/sms/code/send', needToken: false })
+  await call('sms/code/send', { phone: '', type: 1 }, { needToken: false, isShowToast: true })
   clearLaunchPageActive()
   expect([user.token, consumeLogoutMessage(), ...toasts()]).toEqual(['', '登录已失效，请重新登录'])
   // For 1 s after a sign-out others are ignored: wait for the next test.

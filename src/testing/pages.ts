@@ -5,8 +5,7 @@ import { controls } from '@/kit/controls'
 import { defineRoutes, pageList, reLaunch } from '@/kit/pages'
 import PageStack from '@/kit/pages/PageStack.vue'
 import { pause } from '@/kit/pause'
-import { useUserStore } from '@/store/modules/user'
-import { setConfig } from '@/utils/request'
+import { type RequestConfig, setConfig } from '@/utils/request'
 
 /** Fake service; set `answers` in each test. */
 export const service = {
@@ -22,9 +21,8 @@ export const service = {
 
 /** Makes all calls go to `service`. */
 export function startService(): void {
+  // All calls are answered here, so that nothing else is needed.
   setConfig({
-    baseUrl: '',
-    useMock: true,
     async mockAdapter(url, body) {
       const name = url.split('/').pop()!
       service.calls.push(name)
@@ -34,10 +32,10 @@ export function startService(): void {
       if (data === service.LOST) return { code: 0, message: '' }
       return data ? { code: 200, data } : { code: 500, message: '服务异常' }
     },
-    getToken: () => useUserStore().token,
     getSession: () => 0,
-    onUnauthorized: () => {},
-  })
+    getInheritToken: () => '',
+    showToast() {},
+  } as Partial<RequestConfig> as RequestConfig)
 }
 
 /** Starts these pages plus empty ones for `elsewhere`; opens the first empty one. */

@@ -1,81 +1,45 @@
 import type { App } from 'vue'
-import { bus } from '@/kit/bus'
-import { onPlatformError, onUnhandledRejection, runAndLog } from '@/kit/errors'
+import { askPlugin, tellPlugin } from '@/kit/ask-plugin'
+import { onPlatformError, onUnhandledRejection } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { pageList } from '@/kit/pages'
-
-export interface ErrorRecord {
-  message: string
-  stack?: string
-  type: 'promise' | 'network' | 'component'
-  timestamp: number
-  pagePath: string
-  extra?: Record<string, string>
-}
-
-declare module '@/kit/bus' {
-  interface BusEvents {
-    'app:global-error-reported': ErrorRecord
-  }
-}
+import { hasPrivacyConsent } from './privacy-consent'
 
 const log = logger('[GlobalError]')
-let report: ((record: ErrorRecord) => void) | undefined
 
-export function setErrorReporter(reporter: typeof report): void {
-  report = reporter
+const writeLine = (level: 'i' | 'w' | 'e') => (tag: string, text: string) => {
+  if (hasPrivacyConsent()) tellPlugin('Bugly-Crash', 'log', level, tag, text)
 }
 
-/** All errors that no other code has handled come here. */
-export function handleGlobalError(record: ErrorRecord): void {
-  const { type, message, pagePath, stack, extra = {} } = record
-  const details = [pagePath, stack, Object.keys(extra).length ? JSON.stringify(extra) : '']
-  log.error(`${type.toUpperCase()}: ${message}`, ...details.filter(Boolean))
-  runAndLog(() => report?.(record))
-  runAndLog(() => bus.emit('app:global-error-reported', record))
+/** Log lines that are sent with crash reports. */
+export const crashLogger = { info: writeLine('i'), warn: writeLine('w'), error: writeLine('e') }
+
+export function reportCrashException(message: string, stack = '', extra = ''): void {
+  if (hasPrivacyConsent()) void askPlugin('Bugly-Crash', 'reportCaughtException', [message, stack, extra])
 }
 
-function topRoute(): string {
-  try {
-    return pageList().at(-1)?.route ?? ''
-  } catch {
-    return ''
-  }
-}
-
-function createErrorRecord(
-  error: unknown,
-  type: ErrorRecord['type'],
-  extra?: ErrorRecord['extra'],
-): ErrorRecord {
+/** All errors that no other code has handled come here, once each: into the log and to the crash reports. */
+function report(error: unknown, type: 'promise' | 'network' | 'component', extra: object = {}): void {
   const { message, errMsg, stack } = (error ?? {}) as { message?: string; errMsg?: string; stack?: string }
-  return {
-    message: message ?? errMsg ?? String(error),
-    stack,
-    type,
-    timestamp: Date.now(),
-    pagePath: topRoute(),
-    extra,
-  }
+  const text = message ?? errMsg ?? String(error)
+  const pagePath = pageList().at(-1)?.route ?? ''
+  log.error(`${type.toUpperCase()}: ${text}`, pagePath, stack, extra)
+  crashLogger.error('GlobalError', `${type}: ${text}`)
+  reportCrashException(text, stack, JSON.stringify({ type, pagePath, timestamp: Date.now(), extra }))
 }
 
-export const reportNetworkError = (message: string, call: { url: string; method: string }): void =>
-  handleGlobalError(createErrorRecord(new Error(message), 'network', call))
+export const reportNetworkError = (message: string, url: string): void =>
+  report(new Error(message), 'network', { url })
 
 /** Registers the handlers for component, promise and platform errors. */
 export function setupGlobalErrorHandler(app: App): void {
   app.config.errorHandler = (error, component, errorInfo) => {
     const componentName = component?.$options.name ?? component?.$options.__name ?? 'Unknown'
-    handleGlobalError(createErrorRecord(error, 'component', { componentName, errorInfo }))
+    report(error, 'component', { componentName, errorInfo })
   }
   onUnhandledRejection((reason) => {
-    handleGlobalError(createErrorRecord(reason, 'promise'))
+    report(reason, 'promise')
     return true
   })
-  onPlatformError((error) => {
-    const { message, errMsg, stack } = (error ?? {}) as { message?: string; errMsg?: string; stack?: string }
-    const text = typeof error === 'string' ? error : (message ?? errMsg ?? 'Unknown Native Error')
-    handleGlobalError(createErrorRecord({ message: text, stack }, 'promise'))
-  })
-  log.info('error handlers registered')
+  onPlatformError((error) => report(error, 'promise'))
 }

@@ -1,15 +1,10 @@
 import { REASON } from '@contract/envelope'
 import { EnvConfig } from '@/config/env'
+import { mockAdapter } from '@/config/mock-adapter'
 import { globalData } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { endHeritage } from './navigation/heritage'
-import {
-  type AnswerBody,
-  refreshTokenAcrossEngines,
-  type RequestConfig,
-  type RequestOptions,
-  setConfig,
-} from './request'
+import { type AnswerBody, type RequestOptions, setConfig } from './request'
 import { deviceHeaders } from './request/device-headers'
 import { getCachedOaid, resolveOaid } from './request/oaid'
 import { sealedCalls, type ServerKey } from './request/sealed-calls'
@@ -32,15 +27,12 @@ interface Stores {
   }
   encryption: ServerKey
   vault: { clearSafeBoxToken: () => void }
-  mockAdapter?: RequestConfig['mockAdapter']
 }
 
 const vaultToken = () => String(globalData.__SAFE_BOX_TOKEN__ ?? '')
 
-const TIMEOUT = 60_000
-
-/** Must run before the first `request` or `call`. */
-export function setupRequest({ user, encryption, vault, mockAdapter }: Stores): void {
+/** Must run before the first call. */
+export function setupRequest({ user, encryption, vault }: Stores): void {
   const { sealCall, openAnswer } = sealedCalls(encryption)
 
   async function beforeRequest(options: RequestOptions): Promise<RequestOptions> {
@@ -48,14 +40,18 @@ export function setupRequest({ user, encryption, vault, mockAdapter }: Stores): 
     if (!encrypt) return options
     const meta = { ...options.meta, vaultToken: vaultToken() }
     if (needToken && user.token && user.isTokenExpiring()) {
-      const isRefreshed = refreshTokenAcrossEngines()
+      const isRefreshed = user.silentRefresh()
       // Until the old token expires, calls go out with it.
       if (Date.now() >= user.expiresAt) await isRefreshed
     }
     return sealCall({ ...options, meta })
   }
 
-  async function afterResponse(body: unknown, options: RequestOptions, session: number): Promise<unknown> {
+  async function afterResponse(
+    body: unknown,
+    options: RequestOptions,
+    session: number,
+  ): Promise<AnswerBody | undefined> {
     const answer = await openAnswer(body, options)
     const appAction = appActionFor(answer, options, answer !== body)
     if (!appAction) return answer
@@ -93,9 +89,7 @@ export function setupRequest({ user, encryption, vault, mockAdapter }: Stores): 
 
   setConfig({
     baseUrl: EnvConfig.apiBaseUrl,
-    timeout: TIMEOUT,
-    useMock: EnvConfig.useMock,
-    mockAdapter,
+    mockAdapter: EnvConfig.useMock ? mockAdapter : undefined,
     beforeRequest,
     afterResponse,
     getToken: () => user.token && `Bearer ${user.token}`,
@@ -104,8 +98,6 @@ export function setupRequest({ user, encryption, vault, mockAdapter }: Stores): 
     getInheritToken: () => user.inheritToken,
     onUnauthorized: () => handleTokenInvalid(user),
     refreshToken: user.silentRefresh,
-    showLoading: () => toastHelper.showLoading(),
-    hideLoading: toastHelper.hideLoading,
     showToast: (options) => (isSessionEnding() ? toastHelper.hideToast() : toastHelper.showToast(options)),
   })
   const findOaid = () => void resolveOaid(getSystemInfoCached())

@@ -1,12 +1,6 @@
-import { askPlugin, tellPlugin } from '@/kit/ask-plugin'
-import { bus } from '@/kit/bus'
-import { logger } from '@/kit/log'
 import { intercept, type Navigation, pageList, parseAddress } from '@/kit/pages'
 import { analytics } from './analytics'
-import { type ErrorRecord, setErrorReporter } from './global-error'
-import { hasPrivacyConsent } from './privacy-consent'
 
-const log = logger('[Interceptors]')
 const NAVIGATIONS: Navigation[] = ['navigateTo', 'redirectTo', 'reLaunch', 'switchTab', 'navigateBack']
 
 /** Drops toasts that ask for real-name verification: a dialog does that. */
@@ -44,24 +38,8 @@ function maskedPath(route: string, query: Readonly<Record<string, string>>): str
   return `${route}?${pairs.join('&')}`
 }
 
-interface NavigationContext {
-  method: Navigation
-  fromPath: string
-  fromFullPath: string
-  toPath: string
-  toFullPath: string
-  delta: number
-  pageStackDepthBefore: number
-  pageStackDepthTarget: number
-  triggeredAt: number
-  /** The same time by `performance.now()`. */
-  startedAt: number
-}
-
-export function buildNavigationContext(
-  method: Navigation,
-  { url = '', delta = 1 }: { url?: string; delta?: number },
-): NavigationContext {
+/** What analytics learns of a navigation at its start. */
+function describeNavigation(method: Navigation, { url = '', delta = 1 }: { url?: string; delta?: number }) {
   const pages = pageList()
   const top = pages.at(-1)
   const depth = pages.length
@@ -74,89 +52,37 @@ export function buildNavigationContext(
     navigateBack: Math.max(1, depth - delta),
   }
   return {
-    method,
-    fromPath: top?.route ?? '',
-    fromFullPath: top ? maskedPath(top.route, top.query) : '',
-    toPath: target?.route ?? '',
-    toFullPath: target ? maskedPath(target.route, method === 'navigateBack' ? {} : target.query) : '',
+    navigation_type: method,
+    from_path: top?.route ?? '',
+    from_full_path: top ? maskedPath(top.route, top.query) : '',
+    to_path: target?.route ?? '',
+    to_full_path: target ? maskedPath(target.route, method === 'navigateBack' ? {} : target.query) : '',
     delta,
-    pageStackDepthBefore: depth,
-    pageStackDepthTarget: depths[method],
-    triggeredAt: Date.now(),
-    startedAt: performance.now(),
-  }
-}
-
-export function trackNavigationAction(
-  context: NavigationContext,
-  result: 'success' | 'fail',
-  answer?: { errMsg?: string },
-): void {
-  analytics.track('navigationAction', {
-    navigation_type: context.method,
-    navigation_result: result,
-    from_path: context.fromPath,
-    from_full_path: context.fromFullPath,
-    to_path: context.toPath,
-    to_full_path: context.toFullPath,
-    delta: context.delta,
-    page_stack_depth_before: context.pageStackDepthBefore,
-    page_stack_depth_target: context.pageStackDepthTarget,
-    triggered_at: context.triggeredAt,
+    page_stack_depth_before: depth,
+    page_stack_depth_target: depths[method],
+    triggered_at: Date.now(),
     intercepted_by: 'page_interceptor',
-    err_msg: answer?.errMsg ?? '',
-    duration: Math.round(performance.now() - context.startedAt),
-  })
+  }
 }
 
 export function trackNavigations(): void {
   for (const method of NAVIGATIONS) {
-    let pending: NavigationContext | undefined
-    const end = (result: 'success' | 'fail') => (answer?: unknown) => {
-      if (pending) trackNavigationAction(pending, result, answer as { errMsg?: string })
+    let pending: ReturnType<typeof describeNavigation> | undefined
+    let startedAt = 0
+    const end = (navigation_result: 'success' | 'fail') => (answer?: unknown) => {
+      if (!pending) return
+      const { errMsg: err_msg = '' } = (answer ?? {}) as { errMsg?: string }
+      const duration = Math.round(performance.now() - startedAt)
+      analytics.track('navigationAction', { ...pending, navigation_result, err_msg, duration })
     }
     intercept<{ url?: string; delta?: number }>(method, {
-      invoke: (options) => void (pending = buildNavigationContext(method, options)),
+      invoke(options) {
+        pending = describeNavigation(method, options)
+        startedAt = performance.now()
+      },
       success: end('success'),
       fail: end('fail'),
       complete: () => (pending = undefined),
     })
   }
-}
-
-const SAME_REPORT_TIME = 2000
-const reportedAt = new Map<string, number>()
-
-const writeLine = (level: 'i' | 'w' | 'e') => (tag: string, text: string) => {
-  if (hasPrivacyConsent()) tellPlugin('Bugly-Crash', 'log', level, tag, text)
-}
-
-/** Log lines that are sent with crash reports. */
-export const crashLogger = { info: writeLine('i'), warn: writeLine('w'), error: writeLine('e') }
-
-export function reportCrashException(message: string, stack = '', extra = ''): void {
-  if (hasPrivacyConsent()) void askPlugin('Bugly-Crash', 'reportCaughtException', [message, stack, extra])
-}
-
-function reportOnce(record: ErrorRecord, source: 'reporter' | 'event'): void {
-  const { type, message, pagePath, stack, timestamp, extra = {} } = record
-  const now = performance.now()
-  for (const [signature, at] of reportedAt) if (now - at > SAME_REPORT_TIME) reportedAt.delete(signature)
-  const signature = JSON.stringify({ type, message, pagePath, stack, timestamp })
-  if (reportedAt.has(signature)) return
-  reportedAt.set(signature, now)
-  try {
-    crashLogger.error('GlobalError', `${type}: ${message}`)
-    reportCrashException(message, stack, JSON.stringify({ type, pagePath, timestamp, extra, source }))
-  } catch (error) {
-    log.warn('a crash report was not sent:', error)
-  }
-}
-
-/** Each error arrives twice, from the reporter and the bus; send it once. */
-export function installCrashReporter(): void {
-  setErrorReporter((record) => reportOnce(record, 'reporter'))
-  bus.on('app:global-error-reported', (record) => {
-    if (record.message && record.type) reportOnce(record, 'event')
-  })
 }

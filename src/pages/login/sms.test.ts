@@ -51,7 +51,7 @@ test.each([
   [500, '验证码已失效，请重新获取'],
 ])('after the error %i "%s" a new code can be sent at once', async (code, message) => {
   await open(`/${CODE}?phone=13800138000`)
-  const config = getConfig()!
+  const config = getConfig()
   setConfig({ ...config, mockAdapter: async () => ({ code, message }) })
   await type('1234')
   setConfig(config)

@@ -29,7 +29,7 @@ beforeEach(() => {
   code = 200
   startService()
   setConfig({
-    ...getConfig()!,
+    ...getConfig(),
     mockAdapter: (_, data) => {
       const { id, file } = data as { id: string; file: { url: string; ext: string } }
       received.push(`${id}: ${file.url} ${file.ext}`)

@@ -1,4 +1,4 @@
-import { request } from '@/kit/http'
+import { request as ask } from '@/kit/http'
 import { storage } from '@/kit/storage'
 
 const DEVICE_ID_KEY = 'analytics_device_id'
@@ -19,11 +19,9 @@ function probeDeviceId(): string {
 
 async function send(url: string, contentType: string, data: object | string): Promise<ProbeResult> {
   try {
-    const { answer } = request({
-      ...{ url, method: 'POST', header: { 'content-type': contentType }, data },
-      timeout: PROBE_TIMEOUT,
-    })
-    const { statusCode, data: body } = await answer
+    const header = { 'content-type': contentType }
+    const request = { url, method: 'POST', header, data, timeout: PROBE_TIMEOUT }
+    const { statusCode, data: body } = await ask(request)
     return { ok: true, statusCode, data: body }
   } catch (error) {
     return { ok: false, error }

@@ -10,7 +10,7 @@ export const askMap = <Answer extends MapAnswer>(
 ): Promise<Answer | undefined> => {
   const query = new URLSearchParams({ ...question, key: setting('MAP_KEY') })
   const url = `${setting('MAP_URL', 'https://restapi.amap.com')}/v3/${path}?${query}`
-  return request({ url }).answer.then(
+  return request({ url }).then(
     ({ data }) => data as Answer,
     () => undefined,
   )

@@ -1,35 +1,30 @@
 import type { Answer, Reason } from '@contract/envelope'
-import type { HttpTask, UploadRequest } from '@/kit/http'
 
-export interface RequestOptions {
-  /** A path of the backend, or an absolute address. */
-  url: string
-  method?: string
-  data?: object | string
+export interface CallOptions {
+  /**
+   * Has no default, so that nobody forgets it. True: the user tapped for this call and the page itself wouldn't show
+   * the error. False: all other calls (at the start, after a return, by a timer, or where the list or page shows the
+   * error), because a toast covers the screen and takes the next tap.
+   */
+  isShowToast: boolean
   header?: Record<string, string>
-  /** Shows the loading indicator until the answer arrives. */
-  loading?: boolean
   /** False for calls without a signed-in user. */
   needToken?: boolean
-  timeout?: number
-  /**
-   * True sends the call a second time if the first has no answer: for changes that can be made twice, such as a like.
-   * False marks a call that was sent with a new token.
-   */
+  /** Sends the call a second time if the first has no answer: for changes that can be made twice, such as a like. */
   retry?: boolean
   /** The call only adds something: however often it is sent until there is an answer, the service adds it once. */
   once?: boolean
   /** False sends the body unencrypted. */
   encrypt?: boolean
-  isShowToast?: boolean
   /** Cancels the call and its repetition without a toast. The error has `isAbort`. */
   signal?: AbortSignal
-  /** Receives the running task, so that it can be aborted. */
-  onRequestTask?: (task: HttpTask) => void
-  onResponseMeta?: (meta: { header: Record<string, string>; statusCode: number }) => void
-  mock?: boolean
-  files?: UploadRequest['files']
-  formData?: UploadRequest['formData']
+  onResponseMeta?: (meta: { header: Record<string, string> }) => void
+}
+
+export interface RequestOptions extends CallOptions {
+  /** Below the address of the service. */
+  url: string
+  data?: object
   /** Data of the request hooks for this call. */
   meta?: { sessionKey?: CryptoKey; vaultToken?: string }
 }
@@ -49,29 +44,36 @@ export type RequestResult<Data = unknown> = [error: RequestError | undefined, da
 
 export type AnswerBody = Partial<Answer<unknown>> & { isHandled?: boolean }
 
-/** The settings and functions that the app passes to the request client. */
+/** What requests need from the app. */
 export interface RequestConfig {
   baseUrl: string
-  timeout?: number
-  useMock?: boolean
+  /** Answers calls in place of the service. */
   mockAdapter?: (
     url: string,
     data: RequestOptions['data'],
   ) => AnswerBody | undefined | Promise<AnswerBody | undefined>
-  beforeRequest?: (options: RequestOptions) => Promise<RequestOptions>
+  beforeRequest: (options: RequestOptions) => Promise<RequestOptions>
   /** `session` is the session in which the call was made. */
-  afterResponse?: (body: unknown, options: RequestOptions, session: number) => Promise<unknown>
+  afterResponse: (body: unknown, options: RequestOptions, session: number) => Promise<AnswerBody | undefined>
   /** The value of the header "Authorization"; '' when signed out. */
   getToken: () => string
   /** Changes whenever a session ends. */
   getSession: () => number
-  getHeaders?: () => Record<string, string>
+  getHeaders: () => Record<string, string>
   /** While an heir reads what somebody has left to him. */
-  getInheritToken?: () => string
+  getInheritToken: () => string
+  /** The service refuses the session. */
   onUnauthorized: () => void
   /** Returns true if the session has a new token. Never throws. Calls made while a refresh is running share it. */
-  refreshToken?: () => Promise<boolean>
-  showLoading?: () => void
-  hideLoading?: () => void
-  showToast?: (options: { title: string }) => void
+  refreshToken: () => Promise<boolean>
+  showToast: (options: { title: string }) => void
+}
+
+let config: RequestConfig | undefined
+
+export const setConfig = (settings: RequestConfig): void => void (config = settings)
+
+export function getConfig(): RequestConfig {
+  if (!config) throw new Error('Call setupRequest() before any call.')
+  return config
 }

@@ -25,13 +25,13 @@ export function sealedCalls(key: ServerKey) {
       throw new Error('Encryption Failed: Unable to fetch Server Public Key')
     }
     const { data, header, meta } = options
-    const plaintext = typeof data === 'string' && data ? data : JSON.stringify(data || {})
+    const plaintext = JSON.stringify(data ?? {})
     try {
       const { envelope, sessionKey } = await eciesEncrypt(plaintext, key.serverPublicKey)
       return {
         ...options,
         data: envelope,
-        header: { ...header, 'Content-Type': 'application/json', 'X-Encrypted': 'true' },
+        header: { ...header, 'X-Encrypted': 'true' },
         meta: { ...meta, sessionKey },
       }
     } catch (error) {

@@ -3,7 +3,7 @@ import { SMS_CODE_TYPE } from '@contract/session'
 import { optional, record, text } from '@/utils/answers'
 import { type PageUrl } from '@/utils/navigation'
 import { fetchUserProfile } from '@/utils/profile'
-import { call, type RequestOptions, type RequestResult } from '@/utils/request'
+import { call, type RequestResult } from '@/utils/request'
 import { isBackgroundAuthEnabled } from './startup-password'
 
 export { SMS_CODE_TYPE }
@@ -29,11 +29,8 @@ export const sendSmsCode = (body: RequestOf<'sms/code/send'>, needToken = false)
   call('sms/code/send', body, { needToken, isShowToast: true })
 
 /** Without `access_token` the sign-in failed. */
-export const mobileLogin = async (
-  body: RequestOf<'mobile/login'>,
-  options?: Pick<RequestOptions, 'onRequestTask'>,
-) =>
-  readWith(await call('mobile/login', body, { ...options, needToken: false, isShowToast: true }), readLogin)
+export const mobileLogin = async (body: RequestOf<'mobile/login'>, signal: AbortSignal) =>
+  readWith(await call('mobile/login', body, { signal, needToken: false, isShowToast: true }), readLogin)
 
 /** Signs in with the carrier's proof. Without `access_token` the sign-in failed. */
 export const quickLogin = async (body: RequestOf<'mobile/quick_login'>) =>

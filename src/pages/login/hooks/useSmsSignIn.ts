@@ -1,6 +1,5 @@
 import { onScopeDispose, type Ref } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
-import type { HttpTask } from '@/kit/http'
 import { logger } from '@/kit/log'
 import { useUserStore } from '@/store/modules/user'
 import { guardedReLaunch } from '@/utils/navigation'
@@ -25,7 +24,7 @@ const isCodeUsedUp = ({ code, message }: RequestError) => code === 0 || message.
 export function useSmsSignIn(phone: Ref<string>, { onCodeUsedUp = () => {} } = {}) {
   const user = useUserStore()
   const page = useThisPage()
-  let running: HttpTask | undefined
+  let running: AbortController | undefined
   onScopeDispose(() => running?.abort())
 
   async function signIn(code: string): Promise<void> {
@@ -33,9 +32,9 @@ export function useSmsSignIn(phone: Ref<string>, { onCodeUsedUp = () => {} } = {
     if (!number) return toast('手机号缺失')
     // A corrected code replaces the running call, whose error doesn't matter any more.
     running?.abort()
+    running = new AbortController()
     try {
-      const call = mobileLogin({ phone: number, code }, { onRequestTask: (task) => (running = task) })
-      const answer = await page.waitFor('登录中...', call)
+      const answer = await page.waitFor('登录中...', mobileLogin({ phone: number, code }, running.signal))
       if (!answer) return
       const [error, result] = answer
       if (error && isCodeUsedUp(error)) onCodeUsedUp()

@@ -5,7 +5,6 @@ import { EnvConfig } from '@/config/env'
 import { logger } from '@/kit/log'
 import { connect, type Socket } from '@/kit/socket'
 import { useUserStore } from '@/store/modules/user'
-import { refreshTokenAcrossEngines } from '@/utils/request'
 import { htmlToPlainText } from '@/utils/storyFeedMoment'
 import { stripLoneSurrogates } from '@/utils/text'
 import { toastHelper } from '@/utils/toast'
@@ -68,7 +67,7 @@ export function useAIPopup(text: Ref<string>) {
     typed = waiting = ''
     isComplete = false
     const ownRun = run
-    if (user.isTokenExpiring()) await refreshTokenAcrossEngines()
+    if (user.isTokenExpiring()) await user.silentRefresh()
     if (run !== ownRun) return
     const query = new URLSearchParams({ token: user.token && `Bearer ${user.token}`, type: chosen })
     const request: AiWritingRequest = { content: text.value.trim(), type: chosen }

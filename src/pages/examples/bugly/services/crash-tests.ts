@@ -7,7 +7,7 @@ import { pause } from '@/kit/pause'
 import { plugin } from '@/kit/plugins'
 import { info } from '@/kit/system'
 import { useUserStore } from '@/store/modules/user'
-import { crashLogger, reportCrashException } from '@/utils/interceptors'
+import { crashLogger, reportCrashException } from '@/utils/global-error'
 import { call } from '@/utils/request'
 
 /** What the page writes, and a toast. */
