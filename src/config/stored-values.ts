@@ -11,13 +11,6 @@ import type { StartupAuthMethod } from '@/utils/session/startup-password'
 import type { SiteNotification } from '@/utils/site-notification'
 import type { StoryDetailCacheEntry } from '@/utils/storyFeedMoment'
 
-/** `storedAt` is missing in entries of older versions. */
-interface CachedAnswer {
-  value: unknown
-  expire: number
-  storedAt?: number
-}
-
 /** All values that the app stores on the phone, by key. Times are in ms, switches are the texts "true" and "false". */
 declare module '@/kit/storage' {
   interface StoredValues {
@@ -28,8 +21,6 @@ declare module '@/kit/storage' {
     'varnel:privacy:consent': string
     'varnel:privacy:consent_at': string
     'varnel:privacy:consent_source': string
-    'varnel:has_launched': string
-    'varnel:launch:toast': string
 
     'varnel:startup:routing_at': string
     'varnel:startup:restore_url': string
@@ -66,9 +57,6 @@ declare module '@/kit/storage' {
     has_shown_keyday_private_guide_v2: string
     has_shown_keyday_private_guide_v3: string
     'varnel:media_sizes': [address: string, size: Size][]
-    /** Cached answers with their expiry time. */
-    [profile: `varnelGetUserProfile_${string}`]: CachedAnswer
-    [moments: `varnelListMoments_${string}`]: CachedAnswer
 
     'varnel:update:pending': PendingUpdate
     'varnel:update:ignored': IgnoredVersion
@@ -87,7 +75,5 @@ declare module '@/kit/storage' {
     analytics_device_id: string
     /** The user's last answer to a permission dialog: 1 granted, 0 refused, -1 refused permanently. */
     [permission: `permissionStatus_${string}`]: number
-    /** A start time in ms, or the id of the latest mark. */
-    [mark: `performance_${string}`]: number | string
   }
 }

@@ -65,7 +65,6 @@ export function clearStoredSession(): void {
   remove(UNFINISHED_KEY)
   runAndLog(clearRouting, log.error, 'routing')
   runAndLog(forgetSavedRoute, log.error, 'saved route')
-  remove('varnel:launch:toast')
   write('user', emptySessionRecord)
   write('varnel-user', emptySessionRecord)
 }

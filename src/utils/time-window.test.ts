@@ -4,7 +4,6 @@ import { readHomePageCache, writeHomePageCache } from './home-page-cache'
 import { isLogoutRestartGuardActive, markLogoutRestartGuard } from './logout-state'
 import { readHomePage, readMoment } from './moment/records'
 import { savedRoute } from './navigation/start-route'
-import { storageCache } from './performance'
 import { readStoryDetailCache, writeStoryDetailCache } from './storyFeedMoment'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -12,8 +11,6 @@ afterEach(() => {
   vi.useRealTimers()
   storage.keys().forEach(storage.remove)
 })
-
-const CACHED_ANSWER = 'varnelListMoments_'
 
 function writeStory() {
   writeStoryDetailCache(readMoment({ id: 'a' }), { source: 'detail', persist: true })
@@ -35,11 +32,6 @@ test('the page before a restart is forgotten after three minutes', () => {
 test.each<[name: string, write: () => void, read: () => unknown]>([
   ['the home page', () => writeHomePageCache('42', readHomePage({})), () => readHomePageCache('42')],
   ['a story', writeStory, () => readStoryDetailCache('a')],
-  [
-    'a cached answer',
-    () => storageCache.setCache(CACHED_ANSWER, 1),
-    () => storageCache.getCache(CACHED_ANSWER),
-  ],
   ['the page before a restart', saveRoute, savedRoute],
   ['the mark of a logout', markLogoutRestartGuard, isLogoutRestartGuardActive],
 ])('%s, stored with a time in the future, counts as expired', (_, write, read) => {

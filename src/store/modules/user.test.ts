@@ -38,7 +38,7 @@ test('a session survives a restart, and a logout deletes all of it', async () =>
   user.setTokens(token, 'refresh')
   user.setUserInfo({ id: 7 as unknown as string, username: '林小满' })
   useSafeVaultStore().setSafeBoxToken('vault')
-  storage.set('varnelGetUserProfile_7_', { value: {}, expire: NOW })
+  storage.set('varnelGetUserProfile_7_' as 'SHARE_STORY_DATA', {} as never)
   await nextTick()
   restart()
   const restored = useUserStore()
@@ -61,6 +61,6 @@ test('a session survives a restart, and a logout deletes all of it', async () =>
     '',
     '',
   ])
-  expect(storage.get('varnelGetUserProfile_7_')).toBe('')
+  expect(storage.keys().filter((key) => key.startsWith('varnelGetUserProfile_'))).toEqual([])
   expect(getSafeBoxToken()).toBe('')
 })

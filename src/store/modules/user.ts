@@ -53,7 +53,7 @@ const REFRESH_PAUSE = 1000
 const REFRESH_AHEAD = 30_000
 const IS_VISIBLE_KEY = 'varnel:channel:is_visible'
 const INHERIT_MODE_KEY = 'varnel:inherit:mode'
-/** Caches without the user's id in their keys. */
+/** Caches of older versions, without the user's id in their keys. */
 const PERSONAL_CACHES = ['varnelGetUserProfile_', 'varnelListMoments_']
 const log = logger('[UserStore]')
 

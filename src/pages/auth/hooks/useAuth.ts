@@ -1,4 +1,5 @@
 import { computed, onUnmounted, ref } from 'vue'
+import { clearAuthEntered, closeAuthInterval, markAuthEntered } from '@/hooks/first-screen'
 import { BiometricAuthBridge, resolveStartupAuthMethod } from '@/hooks/use-biometric'
 import { useThisPage } from '@/hooks/useThisPage'
 import { closeSplash } from '@/kit/app'
@@ -15,7 +16,6 @@ import {
   type PageUrl,
 } from '@/utils/navigation'
 import { clearRouting, forgetSavedRoute } from '@/utils/navigation/start-route'
-import { clearAuthEntered, closeAuthInterval, markAuthEntered } from '@/utils/performance'
 import {
   getStartupAuthMethod,
   hasStartupPassword,

@@ -40,7 +40,7 @@ function useReport() {
     state = 'running'
     try {
       const times = await takeFirstScreenTimes()
-      if (times.startedAt <= 0) return
+      if (!times) return
       state = 'sent'
       log.info('first screen visible after', times.effectiveDuration)
       trackFirstScreen(times, 'launch', { trigger })

@@ -133,7 +133,6 @@ export function useLaunch() {
   const openPage = (url: PageUrl) => page.leave(guardedRedirectTo, { url, fail: () => changeState('ready') })
 
   function start(): void {
-    storage.set('varnel:has_launched', 'true')
     if (shouldRequirePrivacyConsent(user.token !== '')) changeState('asking')
     else if (changeState('leaving')) openNextPage()
   }

@@ -5,7 +5,6 @@ import { cacheSize, clearCache } from './cache'
 
 const KEPT = [
   'user',
-  'varnel:has_launched',
   'varnel:settings:background_auth_enabled',
   'varnel:startup:restore_url',
   'varnel:inherit:mode',
@@ -21,6 +20,8 @@ const CLEARED = [
   'varnel-user',
   'vault_intro_seen',
   'varnel:home_page:1',
+  // Of an older version.
+  'varnelGetUserProfile_1',
   'encryption',
 ]
 

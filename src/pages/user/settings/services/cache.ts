@@ -3,7 +3,7 @@ import { storage } from '@/kit/storage'
 
 /** The session, what the user has begun or typed, and what still has to be told to the service or the calendar. */
 const KEPT_KEYS = [
-  ...['user', 'varnel:has_launched', 'nativeUploadEngineTasks', 'safeBoxAttachmentDraft', 'keyday_alarms'],
+  ...['user', 'nativeUploadEngineTasks', 'safeBoxAttachmentDraft', 'keyday_alarms'],
   ...['varnel:logout:sessions', 'varnel:account:closing'],
 ]
 const KEPT_PREFIXES = [

@@ -2,7 +2,6 @@ import { nextTick, onScopeDispose, watch } from 'vue'
 import { firstScreenProperties, takeFirstScreenTimes, trackFirstScreen } from '@/hooks/first-screen'
 import { logger } from '@/kit/log'
 import { analytics } from '@/utils/analytics'
-import { trackStartupPerformance } from '@/utils/performance'
 
 const ONE_FRAME = 16
 const log = logger('[Performance]')
@@ -25,11 +24,10 @@ export function useMomentAnalytics(isResolved: () => boolean) {
 
 async function report(): Promise<void> {
   const times = await takeFirstScreenTimes()
+  if (!times) return analytics.trackPageView('home', 'pages/home/index')
   const loadTime = times.effectiveDuration
   log.info(`Home page load time: ${loadTime}ms`)
-  if (times.startedAt <= 0) return analytics.trackPageView('home', 'pages/home/index')
-
   const properties = { ...firstScreenProperties(times, 'home'), loadTime, firstCellReady: true }
-  trackStartupPerformance('techHomeFirstScreen', loadTime, properties)
+  analytics.trackPerformance('techHomeFirstScreen', loadTime, properties)
   analytics.trackPageView('home', 'pages/home/index', trackFirstScreen(times, 'home'))
 }
