@@ -1,5 +1,5 @@
 import { controlled, registerTestEvent } from './controls'
-import { scrollerOf } from './elements'
+import { scrollerOf, toPx } from './elements'
 import { runAndReport } from './errors'
 import { isInFrame } from './frame'
 
@@ -19,6 +19,10 @@ interface VirtualKeyboard extends EventTarget {
 
 /** Space between a field and the keyboard, in px. */
 const SPACING = 24
+/** Space below a field that is scrolled into view, in layout units. */
+const ROOM_BELOW_FIELD = 64
+/** In px. */
+const HALF_LINE = 12
 /** Waits for pages that move the field themselves, in ms. */
 const PAN_DELAY = 350
 
@@ -30,6 +34,7 @@ let current = 0
 let mode: KeyboardMode = 'adjustPan'
 let pan = 0
 let panTimer: ReturnType<typeof setTimeout> | undefined
+let scrollTimer: ReturnType<typeof setTimeout> | undefined
 
 /** In px, 0 while it is hidden. */
 export const height = (): number => current
@@ -52,16 +57,25 @@ export function showField({ currentTarget }: Event): void {
     field?.scrollIntoView({ block: 'nearest' })
 }
 
-/** Where the last finger touched: in a long text, the line with the caret. */
+/** Where the last finger touched: in a long text, the line with the caret. 0 when the text has moved since. */
 let touchedAt = 0
 document.addEventListener('pointerdown', ({ clientY }) => (touchedAt = clientY), { capture: true })
 
-/** A text can be taller than the room above the keyboard. The browser shows its caret only when a key is pressed. */
-function showTouchedLine(): void {
+/** The browser scrolls to a field, or to the caret of a long text, only when a key is pressed. */
+function scrollToCaret(): void {
   const field = document.activeElement
-  const scroller = field instanceof HTMLTextAreaElement && scrollerOf(field)
-  const hidden = scroller ? touchedAt + 2 * SPACING - scroller.getBoundingClientRect().bottom : 0
-  if (scroller && hidden > 0) scroller.scrollBy({ top: hidden, behavior: 'smooth' })
+  const scroller = current && field && scrollerOf(field)
+  if (!scroller) return
+  const { bottom } = field.getBoundingClientRect()
+  const end = field instanceof HTMLInputElement ? bottom : Math.min(bottom, touchedAt + HALF_LINE)
+  touchedAt = 0
+  const hidden = end + toPx(ROOM_BELOW_FIELD) - scroller.getBoundingClientRect().bottom
+  if (hidden > 0) scroller.scrollBy({ top: hidden, behavior: 'smooth' })
+}
+
+function scrollToCaretSoon(): void {
+  clearTimeout(scrollTimer)
+  scrollTimer = setTimeout(scrollToCaret, PAN_DELAY)
 }
 
 /** Called by the page stack for the top page. */
@@ -73,10 +87,9 @@ export function setKeyboardMode(next: KeyboardMode = 'adjustPan'): void {
 function change(next: number): void {
   const rounded = Math.max(0, Math.round(next))
   if (rounded === current) return
-  const isOpening = current === 0
   current = rounded
   makeRoom()
-  if (isOpening) setTimeout(showTouchedLine, PAN_DELAY)
+  scrollToCaretSoon()
   for (const listener of [...listeners]) runAndReport(listener, current)
 }
 
@@ -110,7 +123,10 @@ if (virtual) {
 } else {
   visualViewport?.addEventListener('resize', () => change(innerHeight - visualViewport!.height))
 }
-document.addEventListener('focusin', makeRoom)
+document.addEventListener('focusin', () => {
+  makeRoom()
+  scrollToCaretSoon()
+})
 // Fields grow with their text.
 document.addEventListener('input', makeRoom)
 registerTestEvent('keyboard', (px) => change(Number(px)))
