@@ -24,7 +24,7 @@ declare module '@/kit/plugins' {
     'Uni-FilePicker': {
       pickFiles(
         options: { types: string[]; allowMultiple: boolean },
-        answer: (answer: { files?: PickedFile[] }) => void,
+        answer: (answer: { files?: PickedFile[]; cancelled?: boolean; error?: string }) => void,
       ): void
     }
   }
@@ -64,14 +64,20 @@ function parse(text: string): unknown {
 async function pickOnIos(count: number): Promise<PickedFile[]> {
   if (plugin('Uni-FilePicker')) {
     const options = { types: ['public.item'], allowMultiple: true }
-    return (await askPlugin('Uni-FilePicker', 'pickFiles', [options], Infinity))?.files ?? []
+    const answer = await askPlugin('Uni-FilePicker', 'pickFiles', [options], Infinity)
+    if (!answer?.files && !answer?.cancelled) throw new Error(answer?.error ?? 'no answer')
+    return answer.files ?? []
   }
+  if (!plugin('picture-selector')?.openFiles) throw new Error('no picker')
   const answer = await askPlugin('picture-selector', 'openFiles', [count, 'prompt'], Infinity)
   const picked = typeof answer === 'string' ? parse(answer) : answer
   return Array.isArray(picked) ? (picked as PickedFile[]) : []
 }
 
-/** Lets the user choose files of any kind: any number of them. The list is empty after a cancel. */
+/**
+ * Lets the user choose files of any kind: any number of them. The list is empty after a cancel. Throws if the picker
+ * fails.
+ */
 export async function pickLocalFiles(count: number): Promise<UploadMediaItem[]> {
   const picked = await (platform() === 'android' ? pickOnAndroid() : pickOnIos(count))
   return picked.flatMap(({ path, tempFilePath, name, mimeType, size }) => {

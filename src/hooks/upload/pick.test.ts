@@ -9,6 +9,7 @@ import { getSafeBoxToken, useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
 import { runPages, service, toasts } from '@/testing/pages'
 import { setBackgroundAuthEnabled } from '@/utils/session/startup-password'
+import { pickVaultAttachments } from '../vault/pickVaultAttachments'
 import { pickUploadTasks } from './pickUploadTasks'
 import { usePictureSelector } from './picture-selector'
 
@@ -100,6 +101,18 @@ test('without credential no picker opens, and the user is told why', async () =>
   expect(await pickPhotos()).toEqual([])
   expect(controls.records('call').some(({ name }) => name === PICK)).toBe(false)
   expect(toasts()).toEqual(['上传凭证准备中，请稍后重试'])
+})
+
+const BROKEN = { throws: 'no window' }
+const PHOTOS = 'picture-selector.openVideoAndImage'
+test.each<['media' | 'file', Record<string, Behaviour>, number, string]>([
+  ['media', { [PICK]: BROKEN, [PHOTOS]: { answer: ['/a.jpg'] } }, 1, '媒体选择失败'],
+  ['file', { [PICK]: BROKEN, 'android.openDocuments': { answer: ['content://a'] } }, 0, '附件选择失败'],
+  ['file', { [PICK]: { answer: {} }, 'android.openDocuments': BROKEN }, 0, '文件选择失败'],
+])('a vault picker for %s that fails says so: %o', async (kind, behaviours, count, text) => {
+  for (const [name, behaviour] of Object.entries(behaviours)) controls.set(name, behaviour)
+  expect(await pickVaultAttachments(kind)).toHaveLength(count)
+  expect(toasts()).toEqual([text])
 })
 
 const FILE = { path: '/a.mov', mediaType: 'video', thumbUrl: '/a.jpg', size: { value: '7' } }

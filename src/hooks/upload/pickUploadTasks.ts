@@ -16,6 +16,8 @@ import { guardedPick, type PermissionRequest } from './guarded-pick'
 export interface PickOptions extends PickRequest {
   /** Leaves the start to the caller: `useUploadTaskStore().startUploadTasks(ids)`. */
   deferStart?: boolean
+  /** The engine's picker has failed. */
+  onFailure?: () => void
 }
 
 const log = logger('[NativeUploadEngine]')
@@ -48,7 +50,7 @@ function permissionsFor({ mediaTypes, sourceType }: PickRequest): PermissionRequ
  * the user has been told why not. Returns undefined if this phone's engine has no such picker: use another one.
  */
 export async function pickUploadTasks(options: PickOptions): Promise<UploadMediaItem[] | undefined> {
-  const { deferStart = false, ...request } = options
+  const { deferStart = false, onFailure, ...request } = options
   const credentials = useTosCredentialStore()
   const uploads = useUploadTaskStore()
   // Arrives while the user is asked for permission.
@@ -66,6 +68,7 @@ export async function pickUploadTasks(options: PickOptions): Promise<UploadMedia
   }
   const answer = await guardedPick(permissionsFor(request), pick).catch((error: Error) => {
     log.warn(error.message)
+    onFailure?.()
     return { success: false } as PickTasksResult
   })
   if (!answer) return []

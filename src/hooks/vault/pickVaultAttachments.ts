@@ -14,12 +14,33 @@ const KINDS = {
   file: { mediaTypes: ['file'], sourceType: 'file' },
 } as const
 
+const toast = (title: string) => toastHelper.showToast({ title })
+
+/** Returns undefined if another picker must open. */
+async function pickWithEngine(kind: keyof typeof KINDS, maxCount: number) {
+  const { mediaTypes, sourceType } = KINDS[kind]
+  let hasFailed = false
+  const picked = await pickUploadTasks({
+    ...{ scene: 'vault', mediaTypes: [...mediaTypes], sourceType, isKms: true, deferStart: true },
+    ...{ maxCount, maxVideoCount: maxCount, allowMixedSelection: true },
+    onFailure: () => (hasFailed = true),
+  })
+  if (!hasFailed) return picked
+  toast(kind === 'file' ? '附件选择失败' : '媒体选择失败')
+  return kind === 'file' ? [] : undefined
+}
+
 /** For phones whose upload engine has no picker of its own. */
 async function pickWithoutEngine(kind: keyof typeof KINDS, count: number): Promise<UploadMediaItem[]> {
   const selector = usePictureSelector()
   if (kind === 'camera') return selector.openCameraMedia()
   if (kind === 'media') return selector.openVideoAndImage(count, true)
-  return (await guardedPick([], () => pickLocalFiles(count))) ?? []
+  try {
+    return (await guardedPick([], () => pickLocalFiles(count))) ?? []
+  } catch {
+    toast('文件选择失败')
+    return []
+  }
 }
 
 /**
@@ -30,18 +51,13 @@ export async function pickVaultAttachments(
   kind: keyof typeof KINDS,
   room = kind === 'file' ? MAX_VAULT_FILES : MAX_VAULT_MEDIA,
 ): Promise<UploadMediaItem[]> {
-  const fullText = kind === 'file' ? `最多上传${MAX_VAULT_FILES}个文件` : `最多可添加${MAX_VAULT_MEDIA}个媒体`
   const refuse = () => {
-    toastHelper.showToast({ title: fullText })
+    toast(kind === 'file' ? `最多上传${MAX_VAULT_FILES}个文件` : `最多可添加${MAX_VAULT_MEDIA}个媒体`)
     return []
   }
   if (room <= 0) return refuse()
-  const { mediaTypes, sourceType } = KINDS[kind]
   const maxCount = kind === 'camera' ? 1 : room
-  const limits = { maxCount, maxVideoCount: maxCount, allowMixedSelection: true }
-  const request = { scene: 'vault', mediaTypes: [...mediaTypes], sourceType, isKms: true, deferStart: true }
-  const picked =
-    (await pickUploadTasks({ ...request, ...limits })) ?? (await pickWithoutEngine(kind, maxCount))
+  const picked = (await pickWithEngine(kind, maxCount)) ?? (await pickWithoutEngine(kind, maxCount))
   // Some pickers have no limit. Which ones to leave out is the user's choice.
   if (picked.length > room) return refuse()
   return kind === 'file' ? picked.map((item) => ({ ...item, type: 'file' })) : picked
