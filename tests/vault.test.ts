@@ -101,6 +101,10 @@ test('without a proof nothing of the vault can be read, and nothing typed is los
   await control(phone, 'raise', 'showApp')
   await phone.getByLabel('六位数字密码').last().waitFor()
   await phone.locator('.van-image-preview__image').first().waitFor({ state: 'hidden' })
+  // iOS's swipe back closes the sheet, but not the locked page.
+  await phone.goBack()
+  await phone.goBack()
+  await detail(phone).getByText('进入保险柜').click()
   await typePassword(phone, PASSWORD)
   await detail(phone).getByLabel('返回').click()
   await detail(phone).waitFor({ state: 'detached' })
@@ -177,6 +181,42 @@ test.each([
   await vault(phone).waitFor({ state: 'detached' })
   await phone.getByText('去存储').click()
   await phone.getByLabel('六位数字密码').last().waitFor()
+  await phone.close()
+})
+
+test('files keep the order that the user gives them, and no field stays under the keyboard', async () => {
+  const phone = await world.openPhone(BIOMETRICS_PASS, 'sorting')
+  await signIn(phone, OWNER)
+  await openVault(phone)
+  await vault(phone).getByLabel('添加').click()
+  const chooser = phone.waitForEvent('filechooser')
+  await phone.getByText('文件', { exact: true }).click()
+  const files = ['a.zip', 'b.zip'].map((name) => ({ name, mimeType: 'application/zip', buffer: CLIP.buffer }))
+  await (await chooser).setFiles(files)
+  await editor(phone).getByPlaceholder('标题').fill('两个文件')
+  await expect.poll(() => editor(phone).locator('progress').count()).toBe(0)
+  const { x, y } = (await editor(phone).getByText('b.zip').boundingBox())!
+  await editor(phone).getByText('a.zip').hover()
+  await phone.mouse.down()
+  await phone.locator('.is-dragged').waitFor()
+  await phone.mouse.move(x, y)
+  await phone.mouse.up()
+  await save(phone)
+  const stored = world.backend.state.vaultItems.values().find(({ title }) => title === '两个文件')
+  expect(stored?.files.map(({ name }) => name)).toEqual(['b.zip', 'a.zip'])
+
+  await vault(phone).getByText('公司收件地址').click()
+  await detail(phone).getByLabel('编辑').click()
+  const field = editor(phone).locator('[data-voice=phone]')
+  await field.click()
+  await control(phone, 'raise', 'keyboard', 300)
+  const bottomOf = (selector: string) =>
+    editor(phone)
+      .locator(selector)
+      .evaluate((element) => element.getBoundingClientRect().bottom)
+  await expect
+    .poll(async () => (await bottomOf('main')) - (await bottomOf('[data-voice=phone]')))
+    .toBeGreaterThan(30)
   await phone.close()
 })
 

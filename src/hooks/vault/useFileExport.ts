@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { useThisPage } from '@/hooks/useThisPage'
 import { useTosDownloader } from '@/hooks/useTosDownloader'
 import { files } from '@/kit/files'
@@ -21,8 +22,10 @@ export function useFileExport() {
     const { bucket, ...target } = buildDownloadTarget(url)
     if (await files.exists(target.savePath)) return target.savePath
     try {
-      const request = { ...target, bucket: bucket || undefined, fileName }
-      return await waitFor('准备下载...', startDownload(request), false)
+      const file = startDownload({ ...target, bucket: bucket || undefined, fileName })
+      const hasBegun = until(progress).toMatch((percent) => percent > 0)
+      await waitFor('准备下载...', Promise.race([file, hasBegun]), false)
+      return await file
     } catch (error) {
       return void toast((error as Error).message || 'TOS 下载失败，请稍后重试')
     }
