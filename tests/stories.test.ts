@@ -13,15 +13,19 @@ const card = (phone: Page) => phone.locator('.feed .story', { hasText: TEXT })
 test('a reader likes and answers a story, each once, until its author takes it back', async () => {
   const phone = await world.openPhone(BIOMETRICS_PASS, 'reader')
   await signIn(phone, '13800000001')
-  await phone.getByText(/^\s*发现/).click()
   const { moments } = world.backend.state
   const story = moments.values().find(({ content }) => content.includes(TEXT))!
+  moments.change(story.id, { content: story.content.repeat(50) })
+  await phone.getByText(/^\s*发现/).click()
   const comments = () => world.backend.state.comments.filter(({ moment }) => moment === story.id)
   const [before] = [comments().length]
 
   await card(phone).getByLabel('点赞').click()
   await card(phone).getByLabel('取消点赞').waitFor()
-  await card(phone).locator('p').click()
+  // The comments are in view, however long the story above them is.
+  await card(phone).getByLabel('评论').click()
+  const lastComment = detail(phone).locator('.comment').last()
+  await expect.poll(async () => (await lastComment.boundingBox())?.y).toBeLessThan(800)
   await detail(phone).locator('.composer').getByLabel('取消点赞').waitFor()
 
   // The comment arrives, its answer doesn't: text and composer stay for another try.

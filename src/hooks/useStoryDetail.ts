@@ -19,11 +19,11 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
   let id = ''
   let latestLoad = 0
 
-  function open(storyId = ''): void {
+  function open(storyId = ''): Promise<void> {
     id = storyId
     const copy = readStoryDetailCache(id, { allowPrefetch: true })
     if (copy) story.value = readMoment(copy)
-    void load()
+    return load()
   }
 
   async function load(): Promise<void> {

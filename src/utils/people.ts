@@ -3,6 +3,8 @@ import type { UserRelation as UserRelationAnswer, UserRelationType } from '@cont
 import type { DisplayProfile, RelationFlags } from '@contract/profile'
 import { bus } from '@/kit/bus'
 import { type FieldsOf, flag, listOf, number, record, text } from './answers'
+import { pageUrl } from './navigation'
+import { openPage } from './navigation/open-page'
 import { call, type CallOptions } from './request'
 import { toastHelper } from './toast'
 
@@ -40,6 +42,10 @@ export const readAuthor = record({
   ...{ gender: number, is_real_name: flag, display_profiles: readDisplayProfiles },
 } satisfies FieldsOf<Wire.Author>)
 export type Author = ReturnType<typeof readAuthor>
+
+export function openPersonalHome(userId: string): void {
+  if (userId) openPage(pageUrl('pages/user/personal-home/index', { user_id: userId }))
+}
 
 const followUser = (follow_user_id: string, is_follow: boolean) =>
   call('user/follow', { follow_user_id, is_follow }, { isShowToast: true, retry: true })

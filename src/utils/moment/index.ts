@@ -42,6 +42,10 @@ export function formatRelativeTime(time: number): string {
   return formatTime(time, dayjs.unix(time).isSame(dayjs(), 'year') ? 'MM-DD' : 'YYYY-MM-DD')
 }
 
+/** For replies: like `formatRelativeTime`, but after one day the month and the day. */
+export const formatReplyTime = (time: number): string =>
+  Date.now() / 1000 - time < DAY ? formatRelativeTime(time) : formatTime(time, 'MM-DD')
+
 /** 999, 1.2k, 12w. `toFixed` rounds by the exact value of the quotient, so that 1950 stays 1.9k. */
 export function formatCount(count: number): string {
   if (count < 1000) return String(Math.max(count, 0))
