@@ -88,6 +88,8 @@ export const stories: Assets = {
   'story/ico_favorites.png': reaction('star', text),
   'story/ico_favorites_act.png': reaction('star', amber, 'fill'),
   'story/story_comment_icon.png': icon(36, glyph('pencil-simple', grey)),
+  'story/icon_emoji.png': icon(48, glyph('smiley', grey)),
+  'story/icon_keyboard.png': icon(48, glyph('keyboard', grey)),
   'story/icon_emoji_delete.png': icon(56, glyph('backspace', grey)),
   'story/icon_msg.png': icon(48, glyph('bell', text)),
   'story/icon_hot.png': icon(
