@@ -29,4 +29,16 @@ test('the last word has the last say, in both searches', async () => {
   await community.locator('.person', { hasText: '周岩' }).first().waitFor()
   await phone.waitForTimeout(1500)
   expect(await community.locator('.person', { hasText: '念念' }).count()).toBe(0)
+
+  for (const [tab, word] of [
+    ['用户', '许知夏'],
+    ['话题', '城市漫步'],
+    ['故事', '番茄'],
+  ] as const) {
+    await community.getByRole('tab', { name: tab }).click()
+    await community.locator('input').fill(word)
+    await community.locator('.paged').getByText(word).first().waitFor()
+    await community.getByLabel('清除').click()
+    await community.locator('.recent').getByText(word).click()
+  }
 })

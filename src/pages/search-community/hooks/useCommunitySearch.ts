@@ -17,7 +17,10 @@ export const ANY_PERSON: PeopleFilter = {
   relation_type: 'USER_RELATION_TYPE_UNKNOWN',
 }
 
-/** Four lists that search the community for one word: of everything, of people, of topics and of stories. */
+/**
+ * Four lists that search the community for one word: of everything, of people, of topics and of stories. Calls
+ * `onFound` after each new search: the service has put the word into the history.
+ */
 export function useCommunitySearch(onFound: () => void) {
   /** The word that is searched; '' for none. */
   const wanted = ref('')
@@ -57,6 +60,7 @@ export function useCommunitySearch(onFound: () => void) {
     async fetch({ cursor, query: keyword, signal }) {
       const request = { biz: MOMENT_BIZ.COMMUNITY, keyword, cursor, limit: LIMIT }
       const [, page] = await fetchMoments(request, { signal, isShowToast: false })
+      if (page && !cursor) onFound()
       return page && { items: page.moments, next: page.next_cursor }
     },
   })
@@ -64,6 +68,7 @@ export function useCommunitySearch(onFound: () => void) {
     query,
     async fetch({ cursor, query: keyword, signal }) {
       const [, page] = await fetchTopics({ keyword, cursor, limit: LIMIT }, { signal, isShowToast: false })
+      if (page && !cursor) onFound()
       return page && { items: page.topics, next: page.next_cursor }
     },
   })
@@ -72,6 +77,7 @@ export function useCommunitySearch(onFound: () => void) {
     async fetch({ cursor, query: filtered, signal }) {
       const request = { ...filtered, event_type: EVENT_TYPE.USER, cursor, limit: LIMIT }
       const [, found] = await searchCommunity(request, { signal, isShowToast: false })
+      if (found && !cursor) onFound()
       return found && { items: found.users, next: found.next_cursor }
     },
   })
