@@ -135,7 +135,7 @@ export async function drawSharePoster({ title, name, date, avatar, blocks }: Pos
       line(y + 64, '#eeeeee', [4, 4])
       write('@Mivra', 28, 'rgba(31, 31, 31, 0.65)', TEXT_LEFT, y + 104 + 36)
       write('人生值得被认真记录', 22, '#999999', TEXT_LEFT, y + 104 + 84)
-      square(logo, [right - LOGO_SIZE, y + 104, LOGO_SIZE, 0], '#f0f0f0')
+      square(logo, [right - LOGO_SIZE, y + 104, LOGO_SIZE, 0], logo ? 'transparent' : '#f0f0f0')
     },
   }
 
