@@ -74,13 +74,13 @@ export function useStoryTopicData() {
   const topicMoments = useTopicMoments()
 
   async function fetchHotTopics(): Promise<void> {
-    const [, data] = await fetchTopics({ biz: TOPIC_BIZ.HOT, limit: '3' }, { isShowToast: true })
+    const [, data] = await fetchTopics({ biz: TOPIC_BIZ.HOT, limit: '3' }, { isShowToast: false })
     if (data) hotTopicList.value = data.topics
   }
 
   async function fetchFollowedTopics(): Promise<void> {
     recentChanges.value = {}
-    const [, data] = await fetchTopics({ biz: TOPIC_BIZ.FOLLOW, limit: '20' }, { isShowToast: true })
+    const [, data] = await fetchTopics({ biz: TOPIC_BIZ.FOLLOW, limit: '20' }, { isShowToast: false })
     if (!data) return
     followedTopicList.value = data.topics
     followedTopicIds.value = data.topics.map(({ id }) => id)
