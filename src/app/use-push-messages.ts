@@ -52,7 +52,7 @@ export function usePushMessages(isLocked: Ref<boolean>) {
     isReady = (await push.init()) || isReady
     isStarting = false
     if (!isReady) return
-    void push.clearBadge()
+    push.clearBadge()
     push.addMessageListener(handlePushAction)
   }
   push.onDeviceToken(() => void initPushOnce())

@@ -57,13 +57,10 @@ export function useAnimation(target: MaybeRefOrGetter<Target>) {
     if (!isLoop) done?.()
   }
 
-  /** The current step still runs to its end. */
-  function stopAnim(): void {
-    run += 1
-  }
-  onScopeDispose(stopAnim)
+  // The current step still runs to its end.
+  onScopeDispose(() => run++)
 
-  return { isSupported: animation !== undefined, runAnim, runKeyframes, stopAnim }
+  return { runAnim, runKeyframes }
 }
 
 const expression =

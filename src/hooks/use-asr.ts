@@ -109,20 +109,13 @@ export function useAsr() {
     return opening
   }
 
-  /** `start` does this by itself. Returns whether speech input is ready. */
-  async function init(): Promise<boolean> {
-    const isReady = await ensurePlugin()
-    if (!isReady) status.value = 'error'
-    return isReady
-  }
-
   async function start(): Promise<void> {
     if (phase === 'listening') return
     // Its last words would stand in the new text.
     if (phase === 'finishing' || status.value !== 'idle') releasePlugin()
     clear('listening')
     const ownRun = run
-    const isReady = await init()
+    const isReady = await ensurePlugin()
     if (run !== ownRun || (isReady && tellPlugin(PLUGIN, 'start'))) return
     enter('off')
     status.value = 'error'
@@ -165,12 +158,6 @@ export function useAsr() {
   function cancel(): void {
     clear('off')
     if (owner === self) cancelPlugin()
-  }
-
-  /** Like `cancel`; the next `start` initialises the plugin again. */
-  function reset(): void {
-    clear('off')
-    releasePlugin()
   }
 
   function showWords(words: string): void {
@@ -224,5 +211,5 @@ export function useAsr() {
     runAndLog(() => nativeEvents()?.removeEventListener?.(EVENT, onEvent))
   })
 
-  return { status, result, init, start, stop, cancel, reset }
+  return { status, result, start, stop, cancel }
 }

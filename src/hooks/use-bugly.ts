@@ -1,4 +1,3 @@
-import { ref } from 'vue'
 import { EnvConfig } from '@/config/env'
 import { askPlugin } from '@/kit/ask-plugin'
 import { logger } from '@/kit/log'
@@ -11,19 +10,9 @@ const log = logger('[Bugly]')
 
 /** Crash reports. They start after consent; the service keeps the first user id of a run. */
 export function useBugly() {
-  const status = ref<'idle' | 'initializing' | 'ready' | 'error'>('idle')
-  const error = ref('')
   let isUserKnown = false
 
   async function init(): Promise<boolean> {
-    status.value = 'initializing'
-    const isReady = await start()
-    status.value = isReady ? 'ready' : 'error'
-    error.value = isReady ? '' : 'Native Bugly sdk init failed'
-    return isReady
-  }
-
-  async function start(): Promise<boolean> {
     if (!hasPrivacyConsent()) {
       log.warn('not started before privacy consent')
       return false
@@ -62,5 +51,5 @@ export function useBugly() {
     return answer?.success === true
   }
 
-  return { status, error, init, setUserId, setAppInfo }
+  return { init, setUserId, setAppInfo }
 }

@@ -42,10 +42,8 @@ function isUnstableNetwork(text: string): boolean {
 
 /** Sign-in with the SIM card's number, through the carrier's own page. Does nothing before consent. */
 export function useOneTapLogin() {
-  const status = ref<'idle' | 'initializing' | 'ready' | 'logging' | 'success' | 'error'>('idle')
-  const isInitialized = ref(false)
+  let isInitialized = false
   const isPreLogined = ref(false)
-  const error = ref('')
   const maskedPhone = ref('')
   const carrier = ref<Carrier>()
   let isDisposed = false
@@ -56,37 +54,22 @@ export function useOneTapLogin() {
     return isDisposed ? refused(ONE_TAP_UNSUPPORTED) : (answer ?? refused())
   }
 
-  function fail(message: string): OneTapResult {
-    status.value = 'error'
-    error.value = message
-    return refused(message)
-  }
-
   async function init(): Promise<boolean> {
-    if (isInitialized.value) return true
+    if (isInitialized) return true
     if (!hasPrivacyConsent() || !plugin(SERVICE)) return false
-    status.value = 'initializing'
     const appId = setting(platform() === 'ios' ? 'ONE_TAP_IOS_APP_ID' : 'ONE_TAP_ANDROID_APP_ID')
-    const { success, message } = await answerOrRefusal(askPlugin(SERVICE, 'init', [{ appId }]))
-    if (isDisposed) return false
-    if (!success) {
-      fail(message || '初始化失败')
-      return false
-    }
-    isInitialized.value = true
-    status.value = 'idle'
-    nativeEvents()?.addEventListener?.(EVENT, noteEvent)
-    return true
+    isInitialized = (await answerOrRefusal(askPlugin(SERVICE, 'init', [{ appId }]))).success
+    if (isInitialized) nativeEvents()?.addEventListener?.(EVENT, noteEvent)
+    return isInitialized
   }
 
   async function preLogin(): Promise<OneTapResult> {
     if (!hasPrivacyConsent()) return refused(NEEDS_CONSENT)
-    if (!(await init())) return fail('SDK 初始化失败')
+    if (!(await init())) return refused('SDK 初始化失败')
     const result = await answerOrRefusal(askPlugin(SERVICE, 'preLogin', []))
     if (isDisposed) return result
     isPreLogined.value = result.success
-    if (!result.success) return fail(readable(result.message))
-    status.value = 'ready'
+    if (!result.success) return refused(readable(result.message))
     maskedPhone.value = result.phoneNumber ?? ''
     carrier.value = result.carrier
     return result
@@ -94,20 +77,15 @@ export function useOneTapLogin() {
 
   async function oneTapLogin(): Promise<OneTapResult> {
     if (!hasPrivacyConsent()) return refused(NEEDS_CONSENT)
-    if (!isInitialized.value) return refused('SDK 未初始化')
-    status.value = 'logging'
+    if (!isInitialized) return refused('SDK 未初始化')
     if (platform() === 'android') return answerOrRefusal(firstAnswer(startOnAndroid, Infinity))
     const result = await answerOrRefusal(askPlugin(SERVICE, 'oneTapLogin', [], Infinity))
-    if (!result.success && !result.cancelled) return fail(readable(result.message))
-    status.value = result.success ? 'success' : 'idle'
-    return result
+    return result.success || result.cancelled ? result : refused(readable(result.message))
   }
 
   function startOnAndroid(answer: (result?: OneTapResult) => void): void {
-    const explain = (message: string, code: number, cancelled = false) => {
-      error.value = message
+    const explain = (message: string, code: number, cancelled = false) =>
       answer({ ...refused(message, code), cancelled })
-    }
     const opening = setTimeout(answer, OPEN_TIMEOUT, refused(ONE_TAP_UNSUPPORTED))
     plugin(SERVICE)!.startLogin(
       ({ code, result }) => {
@@ -127,33 +105,14 @@ export function useOneTapLogin() {
 
   const closeAuthPage = () => hasPrivacyConsent() && tellPlugin(SERVICE, 'closeAuthPage')
 
-  function reset(): void {
-    status.value = 'idle'
-    error.value = maskedPhone.value = ''
-    isPreLogined.value = false
-    carrier.value = undefined
-  }
-
   onBeforeUnmount(() => {
     isDisposed = true
-    if (!isInitialized.value) return
+    if (!isInitialized) return
     nativeEvents()?.removeEventListener?.(EVENT, noteEvent)
     closeAuthPage()
   })
 
-  return {
-    status,
-    isInitialized,
-    isPreLogined,
-    error,
-    maskedPhone,
-    carrier,
-    init,
-    preLogin,
-    oneTapLogin,
-    closeAuthPage,
-    reset,
-  }
+  return { isPreLogined, maskedPhone, carrier, init, preLogin, oneTapLogin, closeAuthPage }
 }
 
 /** Log only the name: the event may contain the token. */

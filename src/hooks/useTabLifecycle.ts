@@ -1,4 +1,4 @@
-import { computed, inject, type InjectionKey, onScopeDispose, provide, readonly, type Ref, ref } from 'vue'
+import { inject, type InjectionKey, onScopeDispose, provide } from 'vue'
 import { logger } from '@/kit/log'
 
 export type HomeTabKey = 'moment' | 'keyDay' | 'story' | 'user'
@@ -7,24 +7,20 @@ interface TabLifecycleCallbacks {
   onActivated?: () => void
   onDeactivated?: () => void
 }
+type TabListeners = Map<TabLifecycleCallbacks, HomeTabKey>
 
-interface TabLifecycleContext {
-  currentTab: Readonly<Ref<HomeTabKey>>
-  listeners: Map<TabLifecycleCallbacks, HomeTabKey>
-}
-
-const TAB_LIFECYCLE: InjectionKey<TabLifecycleContext> = Symbol('tabLifecycle')
+const TAB_LISTENERS: InjectionKey<TabListeners> = Symbol('tabListeners')
 const log = logger('[useTabLifecycle]')
 
-/** Called by the page that contains the tabs. */
+/** For the page that contains the tabs. Returns the function that switches between them. */
 export function provideTabLifecycle(initialTab: HomeTabKey) {
-  const currentTab = ref(initialTab)
-  const listeners: TabLifecycleContext['listeners'] = new Map()
-  provide(TAB_LIFECYCLE, { currentTab: readonly(currentTab), listeners })
+  let currentTab = initialTab
+  const listeners: TabListeners = new Map()
+  provide(TAB_LISTENERS, listeners)
 
   function notify(event: keyof TabLifecycleCallbacks): void {
     for (const [callbacks, tab] of [...listeners]) {
-      if (tab !== currentTab.value) continue
+      if (tab !== currentTab) continue
       try {
         callbacks[event]?.()
       } catch (error) {
@@ -34,34 +30,24 @@ export function provideTabLifecycle(initialTab: HomeTabKey) {
   }
 
   /** Calls the callbacks of the old tab, then those of the new one. */
-  function switchTab(tab: HomeTabKey): void {
-    if (tab === currentTab.value) return
+  return function switchTab(tab: HomeTabKey): void {
+    if (tab === currentTab) return
     notify('onDeactivated')
-    currentTab.value = tab
+    currentTab = tab
     notify('onActivated')
   }
-
-  return { currentTab: readonly(currentTab), switchTab }
 }
 
 /**
  * For components inside a tab. `onActivated` and `onDeactivated` are called at each switch to and from the tab, not
- * at the start. Outside the home page the tab is always active.
+ * at the start, and never outside the home page.
  */
 export function useTabLifecycle(tab: HomeTabKey) {
-  const context = inject(TAB_LIFECYCLE, undefined)
+  const listeners = inject(TAB_LISTENERS, undefined)
   const callbacks: TabLifecycleCallbacks = {}
-  if (context) {
-    context.listeners.set(callbacks, tab)
-    onScopeDispose(() => context.listeners.delete(callbacks))
-  } else {
-    log.warn(
-      'must be used within a component that calls provideTabLifecycle. ' +
-        `Falling back to default behavior for tab "${tab}".`,
-    )
-  }
+  listeners?.set(callbacks, tab)
+  onScopeDispose(() => listeners?.delete(callbacks))
   return {
-    isTabActive: computed(() => !context || context.currentTab.value === tab),
     onActivated: (callback: () => void) => void (callbacks.onActivated = callback),
     onDeactivated: (callback: () => void) => void (callbacks.onDeactivated = callback),
   }

@@ -1,10 +1,8 @@
 import type { ComponentPublicInstance } from 'vue'
 import { controlled, controlledAsync } from './controls'
-import { logger } from './log'
 
 /** Width of the window in layout units. */
 const WINDOW_WIDTH = 750
-const log = logger('[Elements]')
 
 /** An element, a component with one root element, or a selector, which stands for its first visible match. */
 export type Target = Element | ComponentPublicInstance | string | null | undefined
@@ -66,15 +64,3 @@ export function scrollerOf(element: Element): Element | undefined {
   }
   return undefined
 }
-
-/** Loads a font file of the app under a family name. */
-export const addFont = controlledAsync(
-  'elements.addFont',
-  async (family: string, file: string): Promise<void> => {
-    try {
-      document.fonts.add(await new FontFace(family, `url(${JSON.stringify(file)})`).load())
-    } catch (error) {
-      log.warn(`the font ${family} cannot be loaded:`, error)
-    }
-  },
-)

@@ -151,9 +151,6 @@ export const systemProperty = controlled('system.systemProperty', (name: string)
   name === 'ro.product.marketname' && platform() === 'android' ? (device().marketName ?? '') : '',
 )
 
-export const keyguardLocked = controlled('system.keyguardLocked', (): boolean => false)
-export const screenInteractive = controlled('system.screenInteractive', (): boolean => true)
-
 export const notificationsAllowed = controlled(
   'system.notificationsAllowed',
   (): boolean => 'Notification' in window && Notification.permission === 'granted',

@@ -1,14 +1,5 @@
 import { useRafFn, useTimeoutFn } from '@vueuse/core'
-import {
-  computed,
-  type MaybeRefOrGetter,
-  onScopeDispose,
-  readonly,
-  ref,
-  shallowRef,
-  toValue,
-  watch,
-} from 'vue'
+import { computed, type MaybeRefOrGetter, onScopeDispose, ref, shallowRef, toValue, watch } from 'vue'
 import { onAppHide } from '@/kit/app'
 import { vibrateShort } from '@/kit/dialogs'
 import type { Rectangle } from '@/kit/elements'
@@ -85,7 +76,7 @@ export function useDragSort<T extends object>(
   const drag = shallowRef<Drag>()
   const target = ref(-1)
   /** True until the copy has reached its place. */
-  const isDragging = ref(false)
+  let isDragging = false
   let removeCopy = () => {}
 
   const isLifted = (item: T) => item[itemKey] === drag.value?.key
@@ -102,7 +93,7 @@ export function useDragSort<T extends object>(
 
   function lift(touch: Touch) {
     const { element: list, target: pressed, x, y } = touch
-    if (isDragging.value || !toValue(isEnabled) || !pressed.closest(handleSelector)) return
+    if (isDragging || !toValue(isEnabled) || !pressed.closest(handleSelector)) return
     const elements = elementsIn(list)
     const index = elements.findIndex((element) => element.contains(pressed))
     const [element, item] = [elements[index], toValue(items)[index]]
@@ -117,7 +108,7 @@ export function useDragSort<T extends object>(
     const gripOffset = mode === 'rows' ? offset : { x: 0, y: 0 }
     if (mode !== 'rows') copy.catchUp(offset, ANIMATION_TIME)
     target.value = index
-    isDragging.value = true
+    isDragging = true
     const finger = { x, y }
     drag.value = { key: item[itemKey], list, element, copy, gripOffset, finger, isActive: false, cells }
     follow(touch)
@@ -178,7 +169,7 @@ export function useDragSort<T extends object>(
   const landing = useTimeoutFn(
     () => {
       removeCopy()
-      isDragging.value = false
+      isDragging = false
     },
     ANIMATION_TIME,
     { immediate: false },
@@ -200,5 +191,5 @@ export function useDragSort<T extends object>(
     move: follow,
     end: drop,
   }
-  return { renderItems, isDragging: readonly(isDragging), touch }
+  return { renderItems, touch }
 }

@@ -3,7 +3,6 @@ import { controlledAsync, KitFailure } from '../controls'
 import { displayAddress, files } from '../files'
 import { interceptedAsync } from '../interceptors'
 import { openLayer } from '../layers'
-import { showScreen } from '../screens'
 import { withTimeout } from '../with-timeout'
 import { choose, type ChooserOptions, type ChosenFile, PICKED } from './chooser'
 import { encodePicture, measurePicture, readVideo, type Size, type VideoInfo } from './pictures'
@@ -111,21 +110,6 @@ export const previewImage = controlledAsync(
           })
         }),
     )
-  },
-)
-
-/** Shows a video above everything. Resolves when it is open. */
-export const previewMedia = controlledAsync(
-  'media.previewMedia',
-  async ({ url, poster = '' }: { url: string; poster?: string }): Promise<void> => {
-    const [screen, address, picture] = await Promise.all([
-      import('../screens/VideoScreen.vue'),
-      displayAddress(url),
-      displayAddress(poster),
-    ])
-    if (!address) throw new KitFailure('previewMedia:fail nothing to show')
-    const props = { address, poster: picture }
-    void whilePageHidden(() => showScreen(async () => screen, props))
   },
 )
 

@@ -34,10 +34,5 @@ export const useEncryptionStore = defineStore('encryption', () => {
     return fetching
   }
 
-  return {
-    serverPublicKey,
-    isKeyValid,
-    fetchServerPublicKey,
-    refreshServerPublicKey: () => fetchServerPublicKey(true),
-  }
+  return { serverPublicKey, isKeyValid, fetchServerPublicKey }
 })

@@ -8,8 +8,7 @@ export const useMomentTagStore = defineStore('momentTag', () => {
   const tags = ref<MomentTag[]>([])
 
   const setTags = (list: MomentTag[]): void => void (tags.value = list)
-  const clearTags = (): void => setTags([])
-  bus.on('user:session-ended', clearTags)
+  bus.on('user:session-ended', () => setTags([]))
 
-  return { tags, setTags, clearTags }
+  return { tags, setTags }
 })

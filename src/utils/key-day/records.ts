@@ -52,7 +52,6 @@ export const readKeyDay = record({
 } satisfies FieldsOf<Wire.KeyDay> & { answered_on: Reader<string> })
 export type KeyDay = ReturnType<typeof readKeyDay>
 export type KeyDayReminder = ReturnType<typeof readReminder>
-export type KeyDayTimeDisplay = ReturnType<typeof readTimeDisplay>
 
 const readCategory = record({
   ...{ id: text, name: text },

@@ -16,7 +16,6 @@ export type SafeBoxMedia = ReturnType<typeof readMedia>
 export const readAttachment = record({
   ...{ url: text, name: text, size: number, ext: text, mime: text, icon: text, created_at: time },
 } satisfies FieldsOf<Wire.SafeBoxAttachment>)
-export type SafeBoxAttachment = ReturnType<typeof readAttachment>
 
 /** Pictures and videos that can be shown. */
 const isShown = ({ type, url }: SafeBoxMedia) =>
@@ -34,17 +33,14 @@ export type SafeBoxFile = ReturnType<typeof readSafeBoxFile>
 
 /** The service names this list's next cursor `cursor`. */
 export const readFilePage = record({ files: listOf(readSafeBoxFile), cursor: text })
-export type SafeBoxFilePage = ReturnType<typeof readFilePage>
 
 export const readStatus = record({
   ...{ is_set_password: flag, is_lock: flag, unlock_at: time },
 } satisfies FieldsOf<Wire.SafeBoxStatus>)
-export type SafeBoxStatus = ReturnType<typeof readStatus>
 
 export const readOpenResult = record({
   ...{ safe_box_token: text, is_lock: flag, unlock_at: time },
 } satisfies FieldsOf<Wire.SafeBoxOpenResult>)
-export type SafeBoxOpenResult = ReturnType<typeof readOpenResult>
 
 declare module '@/kit/pages' {
   interface ChannelMessages {

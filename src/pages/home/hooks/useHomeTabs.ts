@@ -10,7 +10,7 @@ const afterPaint = () => new Promise<void>((resolve) => requestAnimationFrame(()
  * a new tab is created in the next frame. The newest of overlapping changes wins.
  */
 export function useHomeTabs(load = loadPane) {
-  const { switchTab } = provideTabLifecycle('moment')
+  const switchTab = provideTabLifecycle('moment')
   const shownTab = ref<HomeTabKey>('moment')
   const components = shallowReactive<Partial<Record<HomeTabKey, Component>>>({})
   const panes: Partial<Record<HomeTabKey, Pane>> = {}

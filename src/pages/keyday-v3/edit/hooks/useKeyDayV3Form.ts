@@ -217,8 +217,6 @@ export function useKeyDayV3Form() {
     ...{ form, categoryId, shouldShowRequiredHints, isSchedule, isWholeDay, hasReminder },
     ...{ titlePlaceholder, dateDisplay, endDateDisplay, recurrentDisplay, remindDisplay },
     ...{ remindPickerRange, remindPickerValue, updateReminderFormByPicker, toggleReminderType },
-    /** As it was last loaded. */
-    loadedForm: () => loaded,
     ...{ selectType, preselectType, selectRecurrent, preselect, fillForm, buildUpdateRequest },
   }
 }
