@@ -44,6 +44,20 @@ test('words survive a lost line, and a deletion hits the school that was opened'
   await school.waitFor({ state: 'detached' })
   expect(account().schools).toHaveLength(1)
 
+  // While the picture uploads the page can be used, but not left.
+  await world.order('fault', { path: 'storage', times: 0, hold: true })
+  await profile.getByLabel('头像').click()
+  const chooser = phone.waitForEvent('filechooser')
+  await phone.getByText('从相册选择', { exact: true }).click()
+  await (await chooser).setFiles('public/static/userhead.png')
+  await phone.getByText('完成', { exact: true }).click()
+  await phone.getByText('上传中...').waitFor()
+  await profile.getByLabel('返回').click()
+  await phone.getByText('头像上传中，请稍候').waitFor()
+  await world.order('clear', {})
+  await world.order('release', {})
+  await phone.getByText('头像上传成功').waitFor()
+
   await profile.locator('textarea').fill('明天也要好好吃饭。')
   await phone.context().setOffline(true)
   await profile.getByLabel('保存').click()

@@ -32,7 +32,7 @@ export function useAvatar() {
     const [chosen] = (await guardedPick([[...PERMISSIONS[source]]], choose)) ?? []
     if (!chosen || !isOpen()) return
     isUploading.value = true
-    const address = await waitFor('上传中...', upload(chosen.path, chosen))
+    const address = await waitFor('上传中...', upload(chosen.path, chosen), false)
     isUploading.value = false
     if (!isOpen()) return
     avatar.value = address || avatar.value
