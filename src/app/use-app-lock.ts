@@ -1,7 +1,7 @@
 import { computed, watch } from 'vue'
 import { consumePermissionSettingsReturn } from '@/hooks/permission'
 import { bus } from '@/kit/bus'
-import { hideLoading, hideToast } from '@/kit/dialogs'
+import { hideToast } from '@/kit/dialogs'
 import { allowLayers, closeLayers } from '@/kit/layers'
 import { allowPages, intercept, navigateTo, pageList, parseAddress } from '@/kit/pages'
 import { useAppLockStore } from '@/store/modules/app-lock'
@@ -92,7 +92,6 @@ export function useAppLock() {
     if (isLocked.value || !isEnabled()) return
     lock.setResumeAuthActive(true)
     closeLayers()
-    hideLoading()
     hideToast()
   }
 

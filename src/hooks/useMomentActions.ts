@@ -98,25 +98,26 @@ export function useMomentActions(page: PageActions) {
 
 /** Returns whether the change was saved; shows a toast. */
 export async function handlePublishTopics(id: string, is_public: boolean, topics: Topic[]): Promise<boolean> {
-  toastHelper.showLoading(is_public ? '发布中...' : '修改中...')
+  const endLoading = toastHelper.showLoading(is_public ? '发布中...' : '修改中...')
   const topicIds = topics.map((topic) => topic.id)
   const answer = await updateMomentPublic(id, is_public, topicIds)
   if (answer[0]?.code === 404) announceGone(id)
   const isDone = await isChangeSaved(answer, id, (moment) => moment.is_public === is_public)
+  endLoading()
   return showResult(isDone, is_public ? '已发布到故事圈' : '已标记为私密')
 }
 
 /** Sets or removes the featured mark. Returns whether it was saved; shows a toast. */
 export async function markAsFeatured(id: string, is_featured: boolean): Promise<boolean> {
-  toastHelper.showLoading('处理中...', false)
+  const endLoading = toastHelper.showLoading('处理中...', false)
   const answer = await updateMomentFeatured(id, is_featured)
   if (answer[0]?.code === 404) announceGone(id)
   const isDone = await isChangeSaved(answer, id, (moment) => moment.is_featured === is_featured)
+  endLoading()
   return showResult(isDone, is_featured ? '已设为精华' : '已取消精华标记')
 }
 
 function showResult(isDone: boolean, title: string): boolean {
-  toastHelper.hideLoading()
   if (isDone) toastHelper.showToast({ title, icon: 'success' })
   return isDone
 }

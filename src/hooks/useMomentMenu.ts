@@ -30,9 +30,9 @@ export function useMomentMenu({ patch, remove }: MomentPage) {
 
   async function deleteCurrent(): Promise<void> {
     const { id } = menu.currentItem.value
-    toastHelper.showLoading('删除中...')
+    const endLoading = toastHelper.showLoading('删除中...')
     const isGone = await deleteMoment(id)
-    toastHelper.hideLoading()
+    endLoading()
     if (!isGone) return
     toastHelper.showToast({ title: '删除成功', icon: 'success' })
     remove(id)

@@ -1,16 +1,15 @@
-import { getCurrentScope, onScopeDispose } from 'vue'
-import { onHide, onShow } from '@/kit/pages'
+import { getCurrentScope } from 'vue'
+import { onHide, onShow, usePage } from '@/kit/pages'
 import { retryUntilAccepted } from '@/utils/navigation/retry-until-accepted'
 import { toastHelper } from '@/utils/toast'
 
 /** For work that belongs to a page and must not affect other pages after it has closed. */
 export function useThisPage() {
   const scope = getCurrentScope()!
+  const page = usePage()
   let isCovered = false
-  let runningCalls = 0
   onHide(() => (isCovered = true))
   onShow(() => (isCovered = false))
-  onScopeDispose(() => runningCalls && toastHelper.hideLoading())
 
   const isOpen = () => scope.active
   const isInFront = () => isOpen() && !isCovered
@@ -31,14 +30,12 @@ export function useThisPage() {
    * undefined if the page has closed.
    */
   async function waitFor<T>(title: string, answer: Promise<T>, mask = true): Promise<T | undefined> {
-    if (!isOpen()) return answer.then(() => undefined)
-    runningCalls++
-    toastHelper.showLoading(title, mask)
+    const endLoading = toastHelper.showLoading(title, mask, page)
     try {
       const value = await answer
       return isOpen() ? value : undefined
     } finally {
-      if (--runningCalls === 0 && isOpen()) toastHelper.hideLoading()
+      endLoading()
     }
   }
 

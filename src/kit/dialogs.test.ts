@@ -1,17 +1,18 @@
 import { expect, test } from 'vitest'
-import { hideLoading, hideToast, showLoading, showToast } from './dialogs'
+import { hideToast, showLoading, showToast } from './dialogs'
 import { pause } from './pause'
 
 const text = () => {
   const toast = document.querySelector('.van-toast')
   return toast?.checkVisibility() ? toast.textContent : ''
 }
-const save = () => showLoading({ title: '保存中' })
+let hideLoading: () => void
+const save = () => void (hideLoading = showLoading({ title: '保存中' }))
 const toast = () => showToast({ title: '已保存', duration: 200 })
 
 test.each([
-  ['hiding the indicator keeps the toast that replaced it', [save, toast, hideLoading], '已保存'],
-  ['a toast shows right after the indicator was hidden', [save, hideLoading, toast], '已保存'],
+  ['hiding the indicator keeps the toast that replaced it', [save, toast, () => hideLoading()], '已保存'],
+  ['a toast shows right after the indicator was hidden', [save, () => hideLoading(), toast], '已保存'],
   ['hiding a toast keeps the indicator', [toast, save, hideToast], '保存中'],
   ['the timer of a replaced toast does not hide the indicator', [toast, save, () => pause(300)], '保存中'],
   [
@@ -20,6 +21,7 @@ test.each([
     '已保存',
   ],
   ['a toast hides by itself', [toast, () => pause(600)], ''],
+  ['after the toast the indicator returns', [save, toast, () => pause(600)], '保存中'],
 ])('%s', async (_, steps, expected) => {
   for (const step of steps) await step()
   await pause(20)

@@ -2,9 +2,11 @@ import 'vant/es/dialog/style/index'
 import 'vant/es/toast/style/index'
 import './dialogs.css'
 import { closeDialog, closeToast, showDialog, showToast as showVantToast, type ToastType } from 'vant'
+import { shallowReactive, watch } from 'vue'
 import { controlled, controlledAsync, trace } from './controls'
 import { runIntercepted } from './interceptors'
 import { areLayersAllowed, openLayer } from './layers'
+import { type Page, topPage } from './pages/stack'
 
 export interface ToastOptions {
   title: string
@@ -13,39 +15,52 @@ export interface ToastOptions {
   duration?: number
 }
 
-/**
- * Toast and loading indicator share one element: a new one replaces the old one, but hiding one never hides the
- * other.
- */
-let shown: 'toast' | 'loading' | undefined
-let end: ReturnType<typeof setTimeout> | undefined
-
-function show(kind: 'toast' | 'loading', type: ToastType, { title, mask = false }: ToastOptions): void {
-  trace(kind, title)
-  clearTimeout(end)
-  shown = kind
-  showVantToast({ message: title, type, forbidClick: mask && areLayersAllowed(), duration: 0 })
+interface Message extends ToastOptions {
+  type: ToastType
+  /** With `mask` this page takes no taps. */
+  page?: Page
 }
 
-function hide(kind: 'toast' | 'loading'): void {
-  if (shown !== kind) return
-  shown = undefined
-  closeToast()
-}
+let toast: Message | undefined
+let toastEnd: ReturnType<typeof setTimeout> | undefined
+/** The toast and all running indicators, the newest last. An indicator shows only while its page is on top. */
+const messages = shallowReactive(new Set<Message>())
+const isOnTop = ({ page }: Message) => page === topPage()
+const shown = () => [...messages].findLast((message) => message === toast || isOnTop(message))
+const isMasked = () => areLayersAllowed() && [...messages].some((message) => message.mask && isOnTop(message))
+
+watch([shown, isMasked], ([message, forbidClick]) => {
+  if (message) showVantToast({ message: message.title, type: message.type, forbidClick, duration: 0 })
+  else closeToast()
+})
 
 export const showToast = controlled('dialogs.showToast', (options: ToastOptions): void => {
   runIntercepted('showToast', options, {}, () => {
-    show('toast', options.icon === 'success' ? 'success' : 'text', options)
-    end = setTimeout(hideToast, options.duration ?? 1500)
+    trace('toast', options.title)
+    hideToast()
+    toast = { ...options, type: options.icon === 'success' ? 'success' : 'text', page: topPage() }
+    messages.add(toast)
+    toastEnd = setTimeout(hideToast, options.duration ?? 1500)
   })
 })
-export const hideToast = (): void => hide('toast')
 
+export function hideToast(): void {
+  clearTimeout(toastEnd)
+  if (toast) messages.delete(toast)
+  toast = undefined
+}
+
+/** Shows a loading indicator, by default for the page on top. Returns the function that ends it. */
 export const showLoading = controlled(
   'dialogs.showLoading',
-  (options: Pick<ToastOptions, 'title' | 'mask'>): void => show('loading', 'loading', options),
+  ({ page = topPage(), ...options }: Pick<Message, 'title' | 'mask' | 'page'>): (() => void) => {
+    trace('loading', options.title)
+    hideToast()
+    const loading: Message = { ...options, type: 'loading', page }
+    messages.add(loading)
+    return () => void messages.delete(loading)
+  },
 )
-export const hideLoading = (): void => hide('loading')
 
 export interface ModalOptions {
   title?: string

@@ -38,7 +38,6 @@ function restartProgram(): boolean {
   if (platform() !== 'android' || isLogoutRestartGuardActive()) return false
   try {
     toastHelper.hideToast()
-    toastHelper.hideLoading()
     markLogoutRestartGuard()
     restart()
     return true

@@ -1,13 +1,7 @@
 import type { ModalOptions } from '@/kit/dialogs'
 import { toastHelper } from './toast'
 
-/** Asks in the middle of a save. Its loading indicator would take the taps. */
-async function ask(question: ModalOptions): Promise<boolean> {
-  toastHelper.hideLoading()
-  const { confirm } = await toastHelper.showModal(question)
-  toastHelper.showLoading('保存中...')
-  return confirm
-}
+const ask = async (question: ModalOptions) => (await toastHelper.showModal(question)).confirm
 
 export const confirmOverwriting = (): Promise<boolean> =>
   ask({

@@ -1,4 +1,5 @@
 import * as dialogs from '@/kit/dialogs'
+import type { Page } from '@/kit/pages'
 import { isAppOrWebPage } from './engine'
 
 const MAX_LINE_LENGTH = 10
@@ -15,9 +16,11 @@ export const toastHelper = {
   showToast: ({ title, ...options }: dialogs.ToastOptions): void =>
     dialogs.showToast({ mask: true, duration: 1000, ...options, title: withLineBreaks(title) }),
   hideToast: dialogs.hideToast,
-  /** With `mask` the page takes no taps meanwhile. */
-  showLoading: (title = '加载中...', mask = true): void => dialogs.showLoading({ title, mask }),
-  hideLoading: dialogs.hideLoading,
+  /**
+   * For the page on top, or for `page`. With `mask` that page takes no taps meanwhile. Returns the function that ends
+   * it.
+   */
+  showLoading: (title = '加载中...', mask = true, page?: Page) => dialogs.showLoading({ title, mask, page }),
   showModal: (options: dialogs.ModalOptions) =>
     dialogs.showModal({
       confirmColor: DEFAULT_COLOUR,

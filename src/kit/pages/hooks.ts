@@ -3,7 +3,7 @@ import type { EventChannel } from './channel'
 import { type BackSource, PAGE, type Page } from './stack'
 
 /** The page of the component whose `setup` is running. */
-function usePage(): Page {
+export function usePage(): Page {
   const page = getCurrentInstance() && inject(PAGE, undefined)
   if (!page) throw new Error('A page hook was called outside the setup of a page')
   return page

@@ -14,6 +14,7 @@ export {
   onShow,
   onUnload,
   useOpenerChannel,
+  usePage,
   usePopGesture,
 } from './hooks'
 export {
@@ -29,4 +30,4 @@ export {
   type ReplaceOptions,
 } from './navigation'
 export { defineRoutes, hasPage, parseAddress, type PageWindow } from './routes'
-export { allowPages, pageList, pageShowCount, pageState, type ListedPage } from './stack'
+export { allowPages, pageList, pageShowCount, pageState, type ListedPage, type Page } from './stack'

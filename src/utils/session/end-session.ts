@@ -30,7 +30,6 @@ export function handleTokenInvalid(session: { logout: () => void; forceLogout: (
   setTimeout(() => (isEnding = false), ERROR_SILENCE_TIME)
   log.warn('the service refuses the token')
   toastHelper.hideToast()
-  toastHelper.hideLoading()
   const top = pageList().at(-1)
   const isAtStart = isLaunchPageActive() && (!top || top.route === 'pages/launch/index')
   if (isAtStart && top) bus.emit('varnel:logout:message', MESSAGE)

@@ -84,9 +84,9 @@ export function useComments(
   async function remove({ id }: MomentReply): Promise<void> {
     const { confirm } = await showModal({ title: '提示', content: '确定要删除这条评论吗？' })
     if (!confirm) return
-    toastHelper.showLoading('删除中')
+    const endLoading = toastHelper.showLoading('删除中')
     const isGone = await deleteMomentComment(id)
-    toastHelper.hideLoading()
+    endLoading()
     if (!isGone) return
     toastHelper.showToast({ title: '删除成功' })
     for (const comment of list.items.value)
