@@ -1,6 +1,6 @@
 import '@/kit/stand-ins'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { type EffectScope, effectScope } from 'vue'
+import { type EffectScope, effectScope, watch } from 'vue'
 import { controls } from '@/kit/controls'
 import { raiseNativeEvent } from '@/kit/plugins'
 import { runPages, service, toasts } from '@/testing/pages'
@@ -114,7 +114,9 @@ test.each([
 ])('%s the user is told that speech input failed', async (_, name, behaviour, life) => {
   service.answers = { temp_token: { app_id: 'speech', token: token(life) } }
   controls.set(name, behaviour)
-  const { status, result, start } = open()
+  const { status, result, start, stop } = open()
+  // The panels close then, which ends speech input.
+  scope.run(() => watch(status, () => status.value === 'error' && stop()))
   void start()
   await vi.runAllTimersAsync()
   expect([status.value, result.value]).toEqual(['error', ''])

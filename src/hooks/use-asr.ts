@@ -104,6 +104,7 @@ export function useAsr() {
     return isOpen
   }
 
+  /** Returns whether speech input is ready. */
   function ensurePlugin(): Promise<boolean> {
     opening ??= openPlugin().finally(() => (opening = undefined))
     return opening
