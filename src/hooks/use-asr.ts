@@ -104,7 +104,6 @@ export function useAsr() {
     return isOpen
   }
 
-  /** Returns whether speech input is ready. */
   function ensurePlugin(): Promise<boolean> {
     opening ??= openPlugin().finally(() => (opening = undefined))
     return opening

@@ -36,6 +36,8 @@ export function useAIPopup(text: Ref<string>) {
   const written = ref<string>()
   let run = 0
   let socket: Socket | undefined
+  /** False if the last connection never opened: the service may have ended the token early. */
+  let hasConnected = true
   /** With its markup. */
   let typed = ''
   let waiting = ''
@@ -67,12 +69,16 @@ export function useAIPopup(text: Ref<string>) {
     typed = waiting = ''
     isComplete = false
     const ownRun = run
-    if (user.isTokenExpiring()) await user.silentRefresh()
+    if (user.isTokenExpiring() || !hasConnected) await user.silentRefresh()
     if (run !== ownRun) return
     const query = new URLSearchParams({ token: user.token && `Bearer ${user.token}`, type: chosen })
     const request: AiWritingRequest = { content: text.value.trim(), type: chosen }
+    hasConnected = false
     socket = connect(`${EnvConfig.wsUrl}?${query}`, {
-      open: () => socket?.send(JSON.stringify(request)),
+      open() {
+        hasConnected = true
+        socket?.send(JSON.stringify(request))
+      },
       message: receive,
       error: fail,
       close: () => isComplete || fail(),
