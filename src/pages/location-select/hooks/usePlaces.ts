@@ -119,7 +119,7 @@ export function usePlaces() {
     return buildSelectedLocation(place, areSearched && area ? { ...area, township: '' } : area)
   }
 
-  return { chosen, keyword, rows, isLoading, problem, begin, search, locationOf }
+  return { chosen, keyword, places, rows, isLoading, problem, begin, search, locationOf }
 }
 
 const REFUSED = /auth deny|permission denied/
