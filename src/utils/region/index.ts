@@ -21,7 +21,18 @@ export async function fetchDistricts({ code, name }: Region): Promise<Region[] |
     name: text(name).trim(),
   }))
   const districts = listed.filter(({ code, name }) => code && name)
-  return districts.length ? districts : (await import('./taiwan')).districtsOfTaiwan(code)
+  return districts.length ? districts : (await import('./taiwan')).districtsOfTaiwan({ code, name })
+}
+
+/** A chosen region, from the province down. */
+export interface RegionPayload {
+  level: string
+  items: { id: string; name: string; level: string }[]
+}
+
+export function regionPayloadToLocation({ items }: RegionPayload) {
+  const nameOf = (wanted: string) => items.find(({ level }) => level === wanted)?.name ?? ''
+  return { province: nameOf('province'), city: nameOf('city'), district: nameOf('district') }
 }
 
 const PARTS = /^(.+?(?:省|自治区|特别行政区|行政区|市))(.+?(?:县|市|区|盟|自治州))(.+)$/

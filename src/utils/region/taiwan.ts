@@ -1,17 +1,68 @@
-import { areaList } from '@vant/area-data'
 import type { Region } from '.'
 
-/** The map service may not list them. Two digits of a code stand for the province, four for a city. */
-const LISTS = [
-  { length: 2, list: areaList.city_list },
-  { length: 4, list: areaList.county_list },
-]
+/** Cities and their districts in the order of the postcodes: their codes follow from it. */
+export const taiwanRegionTable: Record<string, string> = {
+  台北市: '中正区 大同区 中山区 松山区 大安区 万华区 信义区 士林区 北投区 内湖区 南港区 文山区',
+  基隆市: '仁爱区 信义区 中正区 中山区 安乐区 暖暖区 七堵区',
+  新北市:
+    '万里区 金山区 板桥区 汐止区 深坑区 石碇区 瑞芳区 平溪区 双溪区 贡寮区 新店区 坪林区 乌来区 永和区 中和区 ' +
+    '土城区 三峡区 树林区 莺歌区 三重区 新庄区 泰山区 林口区 芦洲区 五股区 八里区 淡水区 三芝区 石门区',
+  连江县: '南竿乡 北竿乡 莒光乡 东引乡',
+  宜兰县: '宜兰市 头城镇 礁溪乡 壮围乡 员山乡 罗东镇 三星乡 大同乡 五结乡 冬山乡 苏澳镇 南澳乡 钓鱼台列屿',
+  新竹市: '东区 北区 香山区',
+  新竹县: '竹北市 湖口乡 新丰乡 新埔镇 关西镇 芎林乡 宝山乡 竹东镇 五峰乡 横山乡 尖石乡 北埔乡 峨眉乡',
+  桃园市: '中坜区 平镇区 龙潭区 杨梅区 新屋区 观音区 桃园区 龟山区 八德区 大溪区 复兴区 大园区 芦竹区',
+  苗栗县:
+    '竹南镇 头份市 三湾乡 南庄乡 狮潭乡 后龙镇 通霄镇 苑里镇 苗栗市 造桥乡 头屋乡 公馆乡 大湖乡 泰安乡 铜锣乡 ' +
+    '三义乡 西湖乡 卓兰镇',
+  台中市:
+    '中区 东区 南区 西区 北区 北屯区 西屯区 南屯区 太平区 大里区 雾峰区 乌日区 丰原区 后里区 石冈区 ' +
+    '东势区 和平区 新社区 潭子区 大雅区 神冈区 大肚区 沙鹿区 龙井区 梧栖区 清水区 大甲区 外埔区 大安区',
+  彰化县:
+    '彰化市 芬园乡 花坛乡 秀水乡 鹿港镇 福兴乡 线西乡 和美镇 伸港乡 员林市 社头乡 永靖乡 埔心乡 溪湖镇 大村乡 ' +
+    '埔盐乡 田中镇 北斗镇 田尾乡 埤头乡 溪州乡 竹塘乡 二林镇 大城乡 芳苑乡 二水乡',
+  南投县: '南投市 中寮乡 草屯镇 国姓乡 埔里镇 仁爱乡 名间乡 集集镇 水里乡 鱼池乡 信义乡 竹山镇 鹿谷乡',
+  嘉义市: '东区 西区',
+  嘉义县:
+    '番路乡 梅山乡 竹崎乡 阿里山乡 中埔乡 大埔乡 水上乡 鹿草乡 太保市 朴子市 东石乡 六脚乡 新港乡 民雄乡 大林镇 ' +
+    '溪口乡 义竹乡 布袋镇',
+  云林县:
+    '斗南镇 大埤乡 虎尾镇 土库镇 褒忠乡 东势乡 台西乡 仑背乡 麦寮乡 斗六市 林内乡 古坑乡 莿桐乡 西螺镇 二仑乡 ' +
+    '北港镇 水林乡 口湖乡 四湖乡 元长乡',
+  台南市:
+    '中西区 东区 南区 北区 安平区 安南区 永康区 归仁区 新化区 左镇区 玉井区 楠西区 南化区 仁德区 关庙区 ' +
+    '龙崎区 官田区 麻豆区 佳里区 西港区 七股区 将军区 学甲区 北门区 新营区 后壁区 白河区 东山区 六甲区 下营区 ' +
+    '柳营区 盐水区 善化区 大内区 山上区 新市区 安定区',
+  高雄市:
+    '新兴区 前金区 苓雅区 盐埕区 鼓山区 旗津区 前镇区 三民区 楠梓区 小港区 左营区 仁武区 大社区 东沙群岛 南沙群岛 ' +
+    '冈山区 路竹区 阿莲区 田寮区 燕巢区 桥头区 梓官区 弥陀区 永安区 湖内区 凤山区 大寮区 林园区 鸟松区 大树区 ' +
+    '旗山区 美浓区 六龟区 内门区 杉林区 甲仙区 桃源区 那玛夏区 茂林区 茄萣区',
+  澎湖县: '马公市 西屿乡 望安乡 七美乡 白沙乡 湖西乡',
+  金门县: '金沙镇 金湖镇 金宁乡 金城镇 烈屿乡 乌坵乡',
+  屏东县:
+    '屏东市 三地门乡 雾台乡 玛家乡 九如乡 里港乡 高树乡 盐埔乡 长治乡 麟洛乡 竹田乡 内埔乡 万丹乡 潮州镇 泰武乡 ' +
+    '来义乡 万峦乡 崁顶乡 新埤乡 南州乡 林边乡 东港镇 琉球乡 佳冬乡 新园乡 枋寮乡 枋山乡 春日乡 狮子乡 车城乡 ' +
+    '牡丹乡 恒春镇 满州乡',
+  台东县:
+    '台东市 绿岛乡 兰屿乡 延平乡 卑南乡 鹿野乡 关山镇 海端乡 池上乡 东河乡 成功镇 长滨乡 太麻里乡 金峰乡 大武乡 ' +
+    '达仁乡',
+  花莲县: '花莲市 新城乡 秀林乡 吉安乡 寿丰乡 凤林镇 光复乡 丰滨乡 瑞穗乡 万荣乡 玉里镇 卓溪乡 富里乡',
+}
 
-export function districtsOfTaiwan(code: string): Region[] {
-  const level = LISTS[code.endsWith('0000') ? 0 : 1]!
-  const prefix = code.slice(0, level.length)
-  if (!code.startsWith('71')) return []
-  return Object.entries(level.list).flatMap(([code, name]) =>
-    code.startsWith(prefix) && !name.startsWith('其它') ? { code, name } : [],
+const PROVINCE = ['710000', '台湾省', '台灣省']
+
+const withCodes = (names: string[], codeOf: (number: number) => string): Region[] =>
+  names.map((name, index) => ({ code: codeOf(index + 1), name }))
+
+/** What lies in Taiwan or in one of its cities, which the map service may not list. */
+export function districtsOfTaiwan({ code, name }: Region): Region[] {
+  const cities = withCodes(
+    Object.keys(taiwanRegionTable),
+    (number) => `710${String(number).padStart(2, '0')}000`,
   )
+  if (PROVINCE.includes(code || name)) return cities
+  const city = cities.find((city) => (code ? city.code === code : city.name === name))
+  if (!city) return []
+  const districts = taiwanRegionTable[city.name]!.split(' ')
+  return withCodes(districts, (number) => city.code.slice(0, 5) + String(number).padStart(3, '0'))
 }
