@@ -1,6 +1,7 @@
 import { askPlugin } from '@/kit/ask-plugin'
 import { randomBytes } from '@/kit/crypto'
-import { chooseMedia, type MediaKind } from '@/kit/media'
+import { logger } from '@/kit/log'
+import { chooseMedia, type Crop, type MediaKind } from '@/kit/media'
 import { plugin } from '@/kit/plugins'
 import { platform } from '@/kit/system'
 import { normalizeAppDisplayPath, type UploadMediaItem } from '@/utils/upload-media-item'
@@ -19,6 +20,7 @@ interface PickedFile {
 }
 
 const PLUGIN = 'picture-selector'
+const log = logger('[PictureSelector]')
 const VIDEO_FILE = /\.(mp4|mov|m4v|3gp|avi|wmv|flv|mkv|webm)(\?.*)?$|content:\/\/media\/external\/video\//i
 
 function parse(text: string): unknown {
@@ -29,9 +31,11 @@ function parse(text: string): unknown {
   }
 }
 
+const readAnswer = (answer: unknown) => (typeof answer === 'string' && answer ? parse(answer) : answer)
+
 /** Phones answer with a list of paths or files, with a record that holds the list, with its JSON text, or with one path. */
 function readFiles(answer: unknown): PickedFile[] {
-  const value = typeof answer === 'string' && answer ? parse(answer) : answer
+  const value = readAnswer(answer)
   const list = Array.isArray(value) ? value : (value as { files?: unknown } | undefined)?.files
   if (!Array.isArray(list)) return []
   return list.map((entry: string | PickedFile) => (typeof entry === 'string' ? { path: entry } : entry))
@@ -58,6 +62,7 @@ interface Choice {
   source: 'album' | 'camera'
   count: number
   isMixed?: boolean
+  crop?: Crop
 }
 
 async function chooseWithoutPlugin({ isMixed: _, ...options }: Choice): Promise<PickedFile[]> {
@@ -66,25 +71,44 @@ async function chooseWithoutPlugin({ isMixed: _, ...options }: Choice): Promise<
   return chosen.map(({ kind, cover, ...file }) => ({ ...file, mediaType: kind, thumbUrl: cover }))
 }
 
+const openMedia = ({ kinds, source, count, isMixed, crop }: Choice) => {
+  const options = { count, mediaType: kinds, sourceType: [source], allowMixedSelection: isMixed }
+  const cropping = crop && { ...crop, quality: 100, resize: true, circle: false }
+  return askPlugin(PLUGIN, 'openMedia', [{ ...options, allowOriginal: !crop, crop: cropping }], Infinity)
+}
+
+/** Returns undefined if the phone has no such chooser, or if it fails. */
+async function openIosNativeMediaPicker(choice: Choice): Promise<PickedFile[] | undefined> {
+  if (platform() !== 'ios') return undefined
+  const answer = readAnswer(await openMedia(choice))
+  const files = readFiles(answer)
+  const { success, cancelled, message } = (answer ?? { success: false }) as Record<string, unknown>
+  if (files.length || cancelled || success !== false) return files
+  log.warn('the own chooser of the phone has failed:', message)
+  return undefined
+}
+
 /** `method` is the plugin's own one for this choice. Some phones have the general `openMedia`, which tells more. */
 async function choose(choice: Choice, method: string, ...args: unknown[]): Promise<PickedFile[]> {
   const selector = plugin(PLUGIN)
   if (!selector) return chooseWithoutPlugin(choice)
-  const { kinds, source, count, isMixed } = choice
-  const isPreferred = source === 'album' && platform() === 'ios'
-  if (selector.openMedia && (isPreferred || !(selector as object as Record<string, unknown>)[method])) {
-    const options = { count, mediaType: kinds, sourceType: [source], allowMixedSelection: isMixed }
-    return readFiles(await askPlugin(PLUGIN, 'openMedia', [{ ...options, allowOriginal: true }], Infinity))
-  }
+  const isPreferred = choice.source === 'album' && platform() === 'ios'
+  if (selector.openMedia && (isPreferred || !(selector as object as Record<string, unknown>)[method]))
+    return readFiles(await openMedia(choice))
   return readFiles(await askPlugin(PLUGIN, method as 'openMultiplePhoto', args as [number], Infinity))
 }
 
 async function pick(
   permissions: PermissionRequest[],
-  ...choice: Parameters<typeof choose>
+  choose: () => Promise<PickedFile[]>,
 ): Promise<UploadMediaItem[]> {
-  const chosen = await guardedPick(permissions, () => choose(...choice))
+  const chosen = await guardedPick(permissions, choose)
   return (chosen ?? []).map(toPickedMediaItem).filter(({ url }) => url !== '')
+}
+
+const FOR_PHOTOS: Record<Choice['source'], PermissionRequest[]> = {
+  camera: [['camera', '相机权限', '需要相机权限才能拍照']],
+  album: [['photoLibrary', '相册权限', '需要相册权限才能选择图片']],
 }
 
 /**
@@ -92,11 +116,17 @@ async function pick(
  * then be uploaded by `useTosUploader`. The lists are empty if nothing was chosen or a permission was refused.
  */
 export const usePictureSelector = () => ({
+  /** One picture that the user crops to this size. */
+  openCroppedPhoto(source: Choice['source'], crop: Crop) {
+    const choice: Choice = { kinds: ['image'], source, count: 1, crop }
+    return pick(
+      FOR_PHOTOS[source],
+      async () => (await openIosNativeMediaPicker(choice)) ?? chooseWithoutPlugin(choice),
+    )
+  },
   openCameraForImage: () =>
-    pick(
-      [['camera', '相机权限', '需要相机权限才能拍照']],
-      { kinds: ['image'], source: 'camera', count: 1 },
-      'openCameraForImage',
+    pick(FOR_PHOTOS.camera, () =>
+      choose({ kinds: ['image'], source: 'camera', count: 1 }, 'openCameraForImage'),
     ),
   openCameraMedia: () =>
     pick(
@@ -104,22 +134,19 @@ export const usePictureSelector = () => ({
         ['camera', '相机权限', '需要相机权限才能拍照或录像'],
         ['record', '麦克风权限', '需要麦克风权限才能录制视频声音'],
       ],
-      { kinds: ['image', 'video'], source: 'camera', count: 1 },
-      'openUnifiedCamera',
+      () => choose({ kinds: ['image', 'video'], source: 'camera', count: 1 }, 'openUnifiedCamera'),
     ),
   openMultiplePhoto: (count: number) =>
-    pick(
-      [['photoLibrary', '相册权限', '需要相册权限才能选择图片']],
-      { kinds: ['image'], source: 'album', count },
-      'openMultiplePhoto',
-      count,
+    pick(FOR_PHOTOS.album, () =>
+      choose({ kinds: ['image'], source: 'album', count }, 'openMultiplePhoto', count),
     ),
   openVideoAndImage: (count: number, isMixed = false) =>
-    pick(
-      [['photoLibrary', '相册权限', '需要相册权限才能选择图片和视频']],
-      { kinds: ['image', 'video'], source: 'album', count, isMixed },
-      'openVideoAndImage',
-      count,
-      ...(platform() === 'ios' ? [] : [isMixed]),
+    pick([['photoLibrary', '相册权限', '需要相册权限才能选择图片和视频']], () =>
+      choose(
+        { kinds: ['image', 'video'], source: 'album', count, isMixed },
+        'openVideoAndImage',
+        count,
+        ...(platform() === 'ios' ? [] : [isMixed]),
+      ),
     ),
 })

@@ -12,7 +12,7 @@ export interface MediaPickOptions {
   sourceType?: ('album' | 'camera')[]
   allowMixedSelection?: boolean
   allowOriginal?: boolean
-  crop?: Crop
+  crop?: Crop & { quality?: number; resize?: boolean }
 }
 
 export interface PictureSelectorPlugin {
