@@ -11,6 +11,12 @@ const SUFFIXES = ['中学', '小学']
 
 export const SCHOOL_KINDS = ['大学', '职业技术学校', '中学', '小学'] as const
 
+const OTHER_NAMES: Record<string, string> = {
+  ...{ 专科: '大学', 本科: '大学', 硕士: '大学', 博士: '大学' },
+  ...{ 高中: '中学', 初中: '中学' },
+}
+export const schoolKindOf = (name: string): string => OTHER_NAMES[name.trim()] ?? name.trim()
+
 export interface FoundSchool {
   name: string
   address: string
