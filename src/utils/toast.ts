@@ -6,10 +6,11 @@ const MAX_LINE_LENGTH = 10
 const ACCENT = '#19D1AC'
 const DEFAULT_COLOUR = '#007AFF'
 
+/** Up to 7 characters, but never a part of a word or a number. */
+const LINE = /.{1,7}(?:\b|(?!\w))[，。、！？]?|\w+/gu
+
 const withLineBreaks = (title: string) =>
-  title.length > MAX_LINE_LENGTH && !title.includes('\n')
-    ? title.replace(/(.{7}[，。、！？]?)(?=.)/gu, '$1\r\n')
-    : title
+  title.length > MAX_LINE_LENGTH && !title.includes('\n') ? title.replace(LINE, '$&\r\n').trimEnd() : title
 
 /** All toasts, loading indicators and simple dialogs of the app go through here. */
 export const toastHelper = {
