@@ -1,5 +1,5 @@
 import { type KeyDayUpdateRequest, REMINDER_TYPE } from '@contract/key-days'
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import { deleteWithAlarm, hasAlarm, writeAlarm } from '@/hooks/key-day/alarms'
 import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { ensurePermission } from '@/hooks/permission'
@@ -57,11 +57,13 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     page.leave(navigateBackWithFallback, {})
   }
 
+  /** What the user still has to fill in; '' for nothing. */
+  const missing = computed(() => (!form.title.trim() ? '请输入标题' : !form.date ? '请选择时间' : ''))
+
   /** The stored images, or undefined after telling the user what is missing. */
   function validateBeforeSave(): string[] | undefined {
     shouldShowRequiredHints.value = true
-    const missing = !form.title.trim() ? '请输入标题' : !form.date ? '请选择时间' : ''
-    if (missing) return void toastHelper.showToast({ title: missing })
+    if (missing.value) return void toastHelper.showToast({ title: missing.value })
     const urls = images.storedImages()
     if (urls && isSchedule.value && form.endDate && new Date(form.endDate) < new Date(form.date))
       return void toastHelper.showToast({ title: '结束时间不能早于开始时间' })
@@ -137,5 +139,5 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     if (isDeleted === false) toastHelper.showToast({ title: '删除失败' })
   }
 
-  return { isSaving, onSave, onDeleteConfirm }
+  return { isSaving, missing, onSave, onDeleteConfirm }
 }
