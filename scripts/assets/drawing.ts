@@ -25,6 +25,7 @@ export type Assets = Record<string, Picture | AnimatedPicture | { json: object }
 export const palette = {
   accent: '#19d1ac',
   accentDark: '#0fb394',
+  accentDeep: '#0a8069',
   accentLight: '#7ff0d6',
   accentTint: '#e6fbf6',
   white: '#ffffff',

@@ -48,7 +48,7 @@ export const keydays: Assets = Object.assign(
     'keyday-v3/keyday_pin_icon.png': icon(44, glyph('push-pin', text)),
     'keyday-v3/icon_day_public.png': icon(
       64,
-      disc(glyph('lock-key-open', accent), ['#effcf9', '#d3f6ee'], 0.6),
+      disc(glyph('lock-key-open', palette.accentDeep, 'bold'), mint, 0.6),
     ),
     'keyday-v3/icon_day_private.png': icon(64, disc(glyph('lock-key', white, 'fill'), privateGradient, 0.6)),
     'keyday-v3/icon_push.png': reminder('bell-ringing'),
