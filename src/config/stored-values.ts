@@ -6,10 +6,10 @@ import type { StoredSession } from '@/utils/logout-state'
 import type { MomentEditorDraft } from '@/utils/moment/editor-draft'
 import type { HomePage, MomentPage } from '@/utils/moment/records'
 import type { ShareStoryData } from '@/utils/moment/share-story'
+import type { StoryDetailCacheEntry } from '@/utils/moment/story-cache'
 import type { PickerOptions } from '@/utils/picker/options'
 import type { StartupAuthMethod } from '@/utils/session/startup-password'
 import type { SiteNotification } from '@/utils/site-notification'
-import type { StoryDetailCacheEntry } from '@/utils/storyFeedMoment'
 
 /** All values that the app stores on the phone, by key. Times are in ms, switches are the texts "true" and "false". */
 declare module '@/kit/storage' {

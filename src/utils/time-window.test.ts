@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { storage } from '@/kit/storage'
-import { readHomePageCache, writeHomePageCache } from './home-page-cache'
 import { isLogoutRestartGuardActive, markLogoutRestartGuard } from './logout-state'
+import { readHomePageCache, writeHomePageCache } from './moment/home-page-cache'
 import { readHomePage, readMoment } from './moment/records'
+import { readStoryDetailCache, writeStoryDetailCache } from './moment/story-cache'
 import { savedRoute } from './navigation/start-route'
-import { readStoryDetailCache, writeStoryDetailCache } from './storyFeedMoment'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
-import { htmlToPlainText } from '@/utils/storyFeedMoment'
 import type { UploadMediaItem } from '../upload-media-item'
+import { htmlToPlainText } from './plain-text'
 import type { Moment } from './records'
 
 declare module '@/kit/pages' {

@@ -1,11 +1,25 @@
 import { bus } from '@/kit/bus'
 import { optimisticUpdate } from '@/utils/optimistic-update'
-import { removeStoryDetailCache } from '../storyFeedMoment'
 import { collectMoment, likeMoment } from './calls'
 import type { Moment } from './records'
+import { removeStoryDetailCache } from './story-cache'
+
+/** A change of a story that the feeds apply without loading again. */
+export interface StoryFeedPatch {
+  action: 'create' | 'update' | 'delete'
+  id: string
+  /** The whole story after the change. */
+  moment?: Moment
+}
 
 declare module '@/kit/bus' {
   interface BusEvents {
+    momentDeleted: { id: string }
+    momentTagsChanged: void
+    refreshFeaturedList: void
+    refreshStoryList: void
+    storyFeedMomentPatched: StoryFeedPatch
+    updateShortNote: Moment
     /** Something of a story has changed, wherever it is shown. */
     storyValuesChanged: { id: string; values: Partial<Moment> }
     /** The service has taken a like or a collection, or its end. */

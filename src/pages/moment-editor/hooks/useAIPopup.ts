@@ -5,7 +5,7 @@ import { EnvConfig } from '@/config/env'
 import { logger } from '@/kit/log'
 import { connect, type Socket } from '@/kit/socket'
 import { useUserStore } from '@/store/modules/user'
-import { htmlToPlainText } from '@/utils/storyFeedMoment'
+import { htmlToPlainText } from '@/utils/moment/plain-text'
 import { stripLoneSurrogates } from '@/utils/text'
 import { toastHelper } from '@/utils/toast'
 

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { effectScope } from 'vue'
 import { useUserStore } from '@/store/modules/user'
 import { service, startService } from '@/testing/pages'
-import { readHomeMomentListCache } from '@/utils/home-page-cache'
+import { readHomeMomentListCache } from '@/utils/moment/home-page-cache'
 import { readMoment } from '@/utils/moment/records'
 import { useMomentList } from './useMomentList'
 

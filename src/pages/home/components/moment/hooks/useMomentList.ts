@@ -4,14 +4,14 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { distinct, type ListPage, usePagedList } from '@/hooks/list/usePagedList'
 import { useMomentTagStore } from '@/store/modules/moment-tag'
 import { useUserStore } from '@/store/modules/user'
+import { fetchHomePage, fetchMoments, fetchMomentTags } from '@/utils/moment/calls'
 import {
   changeHomeMomentListCaches,
   readHomeMomentListCache,
   readHomePageCache,
   writeHomeMomentListCache,
   writeHomePageCache,
-} from '@/utils/home-page-cache'
-import { fetchHomePage, fetchMoments, fetchMomentTags } from '@/utils/moment/calls'
+} from '@/utils/moment/home-page-cache'
 import type { HomePage, Moment, MomentPage, MomentTag } from '@/utils/moment/records'
 
 type Change = (moments: Moment[]) => Moment[]

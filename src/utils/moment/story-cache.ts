@@ -2,32 +2,12 @@ import { bus } from '@/kit/bus'
 import { copyOf } from '@/kit/copy'
 import { runAndLog } from '@/kit/errors'
 import { logger } from '@/kit/log'
-import type { Size } from '@/kit/media'
 import { storage } from '@/kit/storage'
-import { buildCacheScope } from './cache-scope'
-import { coverOf, originalAddress } from './moment/media-address'
-import { type Moment, readMoment } from './moment/records'
-import type { Author } from './people'
-import { happenedWithin } from './time-window'
-
-/** A change of a story that the feeds apply without loading again. */
-export interface StoryFeedPatch {
-  action: 'create' | 'update' | 'delete'
-  id: string
-  /** The whole story after the change. */
-  moment?: Moment
-}
-
-declare module '@/kit/bus' {
-  interface BusEvents {
-    momentDeleted: { id: string }
-    momentTagsChanged: void
-    refreshFeaturedList: void
-    refreshStoryList: void
-    storyFeedMomentPatched: StoryFeedPatch
-    updateShortNote: Moment
-  }
-}
+import { buildCacheScope } from '../cache-scope'
+import type { Author } from '../people'
+import { happenedWithin } from '../time-window'
+import { rememberVideoSize } from './media-sizes'
+import { type Moment, readMoment } from './records'
 
 /** Fields for the first screen of a story. Counts and the reader's likes come with the service's answer. */
 const SNAPSHOT_FIELDS = [
@@ -126,57 +106,4 @@ function removeExpired(): void {
     const entry = storage.get(key as ReturnType<typeof keyOf>)
     if (!entry || isExpired(entry)) storage.remove(key)
   }
-}
-
-const SIZES_KEY = 'varnel:media_sizes'
-const MAX_SIZES = 300
-const mediaSizes = new Map(storage.get(SIZES_KEY) || [])
-/** The addresses lead to pictures that others have kept to themselves. */
-export function forgetMediaSizes(): void {
-  mediaSizes.clear()
-  storage.remove(SIZES_KEY)
-}
-bus.on('user:session-ended', forgetMediaSizes)
-/** Remembers image sizes, so that space is reserved before loading. In pixels. */
-export function setCachedMediaSize(address: string, width: number, height: number): void {
-  const key = originalAddress(address)
-  const known = mediaSizes.get(key)
-  if (!key || !width || !height || (known?.width === width && known.height === height)) return
-  mediaSizes.set(key, { width, height })
-  storage.set(SIZES_KEY, [...mediaSizes].slice(-MAX_SIZES))
-}
-
-export const getCachedMediaSize = (address: string): Size | undefined =>
-  mediaSizes.get(originalAddress(address))
-
-function rememberVideoSize({ media }: Moment): void {
-  const [video] = media.videos
-  if (video) setCachedMediaSize(coverOf(video), video.width, video.height)
-}
-
-const ENTITIES: Record<string, string> = {
-  ...{ '&nbsp;': ' ', '&amp;': '&', '&lt;': '<', '&gt;': '>' },
-  ...{ '&quot;': '"', '&#39;': "'" },
-}
-const decodeEntities = (text: string): string =>
-  text.replace(/&(?:nbsp|amp|lt|gt|quot|#39);/g, (entity) => ENTITIES[entity]!)
-
-/** A "<" that begins no tag was typed by a person. */
-const TAGS = /<[a-z/!][^>]*>/gi
-const LINE_ENDS = /<br\s*\/?>|<\/(?:h[1-6]|p|li|div)>/gi
-
-/** Removes HTML from a text. Returns one line unless `keepBreaks` is set. */
-export function htmlToPlainText(html: string, keepBreaks = false): string {
-  const text = html
-    .replace(/<video\b[^>]*>.*?<\/video>|<(?:img|source)\b[^>]*>/gis, ' ')
-    .replace(LINE_ENDS, keepBreaks ? '\n' : '')
-    .replace(TAGS, '')
-  // Some editors escape text twice.
-  const plainText = decodeEntities(decodeEntities(text))
-  if (!keepBreaks) return plainText.replace(/\s+/g, ' ').trim()
-  return plainText
-    .replace(/\r\n?/g, '\n')
-    .replace(/[ \t]*\n[ \t]*/g, '\n')
-    .replace(/[ \t]+/g, ' ')
-    .trim()
 }

@@ -1,12 +1,12 @@
-import { optional } from './answers'
+import { optional } from '../answers'
 import {
   buildCacheScope,
   changeCachesByPrefix,
   clearCacheByPrefix,
   readScopedCache,
   writeScopedCache,
-} from './cache-scope'
-import { type HomePage, type Moment, type MomentPage, readHomePage, readMomentPage } from './moment/records'
+} from '../cache-scope'
+import { type HomePage, type Moment, type MomentPage, readHomePage, readMomentPage } from './records'
 
 /** Caches for the moment tab, shown until the first answer arrives. */
 interface ListPart {

@@ -3,9 +3,9 @@ import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
 import { requestMomentDetail } from '@/utils/moment/calls'
 import { type Moment, readMoment } from '@/utils/moment/records'
+import { readStoryDetailCache, writeStoryDetailCache } from '@/utils/moment/story-cache'
 import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
-import { readStoryDetailCache, writeStoryDetailCache } from '@/utils/storyFeedMoment'
 
 const NOT_FOUND = 404
 

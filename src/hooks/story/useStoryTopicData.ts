@@ -9,7 +9,7 @@ import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
 import { optimisticUpdate } from '@/utils/optimistic-update'
 import { toastHelper } from '@/utils/toast'
 import { fetchTopics, followTopic, type Topic } from '@/utils/topic'
-import { usePagedList } from './list/usePagedList'
+import { usePagedList } from '../list/usePagedList'
 
 declare module '@/kit/bus' {
   interface BusEvents {

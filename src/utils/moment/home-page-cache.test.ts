@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { EnvConfig } from '@/config/env'
 import { storage } from '@/kit/storage'
-import { buildCacheScope, type ScopedCacheEntry } from './cache-scope'
+import { buildCacheScope, type ScopedCacheEntry } from '../cache-scope'
 import {
   changeHomeMomentListCaches,
   readHomeMomentListCache,
@@ -9,7 +9,7 @@ import {
   writeHomeMomentListCache,
   writeHomePageCache,
 } from './home-page-cache'
-import { type MomentPage, readHomePage, readMomentPage } from './moment/records'
+import { type MomentPage, readHomePage, readMomentPage } from './records'
 
 const WEEK = 7 * 24 * 60 * 60 * 1000
 const page = readMomentPage({ moments: [{ id: 'm1' }], next_cursor: 'c2' })

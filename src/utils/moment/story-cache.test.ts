@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { storage } from '@/kit/storage'
-import { readMoment } from './moment/records'
+import { getCachedMediaSize } from './media-sizes'
+import { readMoment } from './records'
 import {
-  getCachedMediaSize,
   readStoryDetailCache,
   removeStoryDetailCache,
   type StoryDetailCacheEntry,
   writeStoryDetailCache,
-} from './storyFeedMoment'
+} from './story-cache'
 
 const DETAIL = { source: 'detail', persist: true } as const
 const WEEK = 7 * 24 * 60 * 60 * 1000
