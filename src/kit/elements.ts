@@ -40,22 +40,19 @@ export const measure = controlledAsync(
 )
 
 /** Scrolls the element to the start of its scroller, plus `offset` px: -120 leaves 120 px before it. */
-export const scrollTo = controlled(
-  'elements.scrollTo',
-  (target: Target, { offset = 0, animated = true } = {}): void => {
-    const element = elementOf(target)
-    const scroller = element && scrollerOf(element)
-    if (!scroller) return
-    const rect = element.getBoundingClientRect()
-    const scrollerRect = scroller.getBoundingClientRect()
-    const isSideways = scroller.scrollWidth > scroller.clientWidth
-    scroller.scrollBy({
-      [isSideways ? 'left' : 'top']:
-        (isSideways ? rect.left - scrollerRect.left : rect.top - scrollerRect.top) + offset,
-      behavior: animated ? 'smooth' : 'instant',
-    })
-  },
-)
+export const scrollTo = controlled('elements.scrollTo', (target: Target, offset?: number): void => {
+  const element = elementOf(target)
+  const scroller = element && scrollerOf(element)
+  if (!scroller) return
+  const rect = element.getBoundingClientRect()
+  const scrollerRect = scroller.getBoundingClientRect()
+  const isSideways = scroller.scrollWidth > scroller.clientWidth
+  scroller.scrollBy({
+    [isSideways ? 'left' : 'top']:
+      (isSideways ? rect.left - scrollerRect.left : rect.top - scrollerRect.top) + (offset ?? 0),
+    behavior: 'smooth',
+  })
+})
 
 /** The nearest element around this one that can scroll. */
 export function scrollerOf(element: Element): Element | undefined {

@@ -1,17 +1,16 @@
 import { trace } from './controls'
 
-type Level = 'plain' | 'info' | 'debug' | 'warn' | 'error'
+type Level = 'plain' | 'info' | 'warn' | 'error'
 const print = {
   plain: console.log,
   info: console.info,
-  debug: console.debug,
   warn: console.warn,
   error: console.error,
 }
 
 let isSilenced = () => false
 
-/** Plain, info and debug lines aren't printed while `isSilent` returns true; warnings and errors always are. */
+/** Plain and info lines aren't printed while `isSilent` returns true; warnings and errors always are. */
 export function silencePlainLines(isSilent: () => boolean): void {
   isSilenced = isSilent
 }
@@ -27,7 +26,6 @@ export function logger(tag: string) {
   return {
     plain: write('plain'),
     info: write('info'),
-    debug: write('debug'),
     warn: write('warn'),
     error: write('error'),
   }

@@ -13,13 +13,10 @@ let isPending = false
 export const isLogoutRestartPending = (): boolean => isPending
 
 /** Starts the app again: Android restarts the program, others open the launch page. */
-export function logoutAndRestart({ restartRuntime = true } = {}): boolean {
-  if (isPending) return false
+export function logoutAndRestart(): void {
+  if (isPending) return
   isPending = true
-  setTimeout(() => {
-    if (!restartRuntime || !restartProgram()) openLaunchPage()
-  }, DELAY)
-  return true
+  setTimeout(() => restartProgram() || openLaunchPage(), DELAY)
 }
 
 function openLaunchPage(): void {

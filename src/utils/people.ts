@@ -3,8 +3,7 @@ import type { UserRelation as UserRelationAnswer, UserRelationType } from '@cont
 import type { DisplayProfile, RelationFlags } from '@contract/profile'
 import { bus } from '@/kit/bus'
 import { type FieldsOf, flag, listOf, number, record, text } from './answers'
-import { pageUrl } from './navigation'
-import { openPage } from './navigation/open-page'
+import { guardedNavigateTo, pageUrl } from './navigation'
 import { call, type CallOptions } from './request'
 import { toastHelper } from './toast'
 
@@ -44,7 +43,7 @@ export const readAuthor = record({
 export type Author = ReturnType<typeof readAuthor>
 
 export function openPersonalHome(userId: string): void {
-  if (userId) openPage(pageUrl('pages/user/personal-home/index', { user_id: userId }))
+  if (userId) guardedNavigateTo({ url: pageUrl('pages/user/personal-home/index', { user_id: userId }) })
 }
 
 const followUser = (follow_user_id: string, is_follow: boolean) =>

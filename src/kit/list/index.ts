@@ -19,8 +19,6 @@ export { default as RefreshHeader } from './RefreshHeader.vue'
 export { rowState } from './ListRow'
 
 export interface RecycleListHandle {
-  resetLoadMore(): void
-  scrollToTop(animated?: boolean): void
   /** Scrolls a changed list to its first row, below the pinned bar. */
   scrollToRows(): void
 }

@@ -132,27 +132,23 @@ test('only scrolling asks for more, and only once until something changes', asyn
   await scroll(200)
   await scroll(250)
   expect(parent.loadMoreCount).toBe(1)
-  handle.value!.resetLoadMore()
-  expect(parent.loadMoreCount).toBe(1)
-  await scroll(260)
-  expect(parent.loadMoreCount).toBe(2)
 
   parent.items = makeItems(0, 12)
   await waitForList()
-  expect(parent.loadMoreCount).toBe(2)
+  expect(parent.loadMoreCount).toBe(1)
   await scroll(900)
-  expect(parent.loadMoreCount).toBe(3)
+  expect(parent.loadMoreCount).toBe(2)
 
   // After a failed page the next gesture asks again, even if there is nothing to scroll.
   await scroll(1e6)
-  expect(parent.loadMoreCount).toBe(3)
+  expect(parent.loadMoreCount).toBe(2)
   await swipe(600, 500)
-  expect(parent.loadMoreCount).toBe(4)
+  expect(parent.loadMoreCount).toBe(3)
 
   parent.items = []
   await waitForList()
   await swipe(600, 500)
-  expect(parent.loadMoreCount).toBe(4)
+  expect(parent.loadMoreCount).toBe(3)
 })
 
 test('a hidden list keeps its scroll position and loads nothing', async () => {

@@ -7,7 +7,7 @@ const MIN_DRAG = 10
 
 /**
  * Decides when a list asks for its next page: once, when the user scrolls near the end. It asks again after the
- * content has changed, after `reset`, and with the next gesture, for pages that failed or were short.
+ * content has changed, and with the next gesture, for pages that failed or were short.
  */
 export function useLoadMore(isEndNear: () => boolean, ask: () => void) {
   let state: 'ready' | 'asked' = 'ready'

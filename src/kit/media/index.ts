@@ -60,12 +60,11 @@ export const imageInfo = controlledAsync(
   },
 )
 
-/** Returns the path of a new JPEG. `quality` is 0 to 100; without `size` the picture keeps its size. */
+/** Returns the path of a new JPEG. `quality` is 0 to 100. */
 export const compressImage = controlledAsync(
   'media.compressImage',
-  ({ path, quality = 80, size }: { path: string; quality?: number; size?: Size }): Promise<string> => {
-    const compress = async () =>
-      files.add(PICKED, await encodePicture(await files.read(path), quality / 100, size))
+  ({ path, quality }: { path: string; quality: number }): Promise<string> => {
+    const compress = async () => files.add(PICKED, await encodePicture(await files.read(path), quality / 100))
     return answerOf('compressImage', compress(), 60_000)
   },
 )

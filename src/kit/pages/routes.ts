@@ -42,7 +42,6 @@ export function parseAddress(address: string): { route: string; query: Record<st
 }
 
 const routeOf = (url: string) => routes[parseAddress(url).route]
-export const hasPage = (url: string): boolean => routeOf(url)?.load !== undefined
 export const isTransparent = (url: string): boolean => routeOf(url)?.window.transparent === true
 
 /** Loads the code of a page. Returns undefined if there is nothing to load. */

@@ -27,21 +27,18 @@ export type MomentComment = ReturnType<typeof readComment>
 export const fetchMomentComments = (moment_id: string, cursor: string, options: CallOptions) =>
   call('moment/comments', { moment_id, cursor: cursor || undefined }, options, readCommentPage)
 
-export const fetchReplies = (
-  request: { moment_id: string; parent_id: string; cursor: string },
-  options: CallOptions = { isShowToast: true },
-) => call('moment/comments', request, options, readReplyPage)
+export const fetchReplies = (request: { moment_id: string; parent_id: string; cursor: string }) =>
+  call('moment/comments', request, { isShowToast: true }, readReplyPage)
 
 /** All replies of a thread, oldest first; undefined after an error. */
 export async function fetchWholeThread(
   moment_id: string,
   parent_id: string,
-  options?: CallOptions,
 ): Promise<MomentReply[] | undefined> {
   const replies: MomentReply[] = []
   let cursor = ''
   do {
-    const [, page] = await fetchReplies({ moment_id, parent_id, cursor }, options)
+    const [, page] = await fetchReplies({ moment_id, parent_id, cursor })
     if (!page) return undefined
     replies.push(...page.comments)
     cursor = page.next_cursor

@@ -21,11 +21,7 @@ export { onPageLoad, pageUrl, type PageQueries, type PageUrl, type Route } from 
  * All navigation goes through here. While one navigation runs no other can start, and the same one can't be repeated
  * at once, unless the page has come back: a double tap opens a page once.
  */
-export interface GuardOptions {
-  cooldown?: number
-  lockTimeout?: number
-  /** Navigations with the same key count as repeated; by default operation and target. */
-  dedupeKey?: string
+interface GuardOptions {
   /** Each page has its own lock; the App uses 'app'. */
   scope?: 'app'
 }
@@ -54,18 +50,18 @@ export function runNavigationAction(
   operation: Navigation,
   target: string,
   action: (unlock: () => void) => void,
-  { cooldown, lockTimeout, dedupeKey, scope }: GuardOptions = {},
+  { scope }: GuardOptions = {},
 ): boolean {
   const guard = guardOf(scope)
   const showCount = scope ? 0 : pageShowCount()
   if (guard.showCount !== showCount) resetNavigationLock(scope)
   guard.showCount = showCount
-  const key = dedupeKey || `${operation}:${target}`
-  const isRepeated = key === guard.lastKey && performance.now() - guard.lastAt < (cooldown || COOLDOWN)
+  const key = `${operation}:${target}`
+  const isRepeated = key === guard.lastKey && performance.now() - guard.lastAt < COOLDOWN
   if (guard.release || isRepeated) return false
   guard.lastKey = key
   guard.lastAt = performance.now()
-  const release = setTimeout(() => unlock(guard), lockTimeout || LOCK_TIMEOUT)
+  const release = setTimeout(() => unlock(guard), LOCK_TIMEOUT)
   guard.release = release
   // A late end of this navigation must not release the next lock.
   action(() => {
@@ -89,7 +85,15 @@ const guarded =
   (options: O & { url: PageUrl } & GuardOptions): boolean =>
     runNavigationAction(operation, options.url, (unlock) => navigate(withUnlock(options, unlock)), options)
 
-export const guardedNavigateTo = guarded<OpenOptions>('navigateTo', navigateTo)
+/** The user has left meanwhile, or the page can't be loaded. */
+function tellFailure({ errMsg }: { errMsg: string }): void {
+  if (errMsg.includes('cancel')) return
+  void toastHelper.showModal({ title: '跳转失败', content: `无法打开页面：${errMsg}`, showCancel: false })
+}
+
+export const guardedNavigateTo = guarded<OpenOptions>('navigateTo', (options) =>
+  navigateTo({ fail: tellFailure, ...options }),
+)
 export const guardedRedirectTo = guarded<ReplaceOptions>('redirectTo', redirectTo)
 export const guardedReLaunch = guarded<ReplaceOptions>('reLaunch', reLaunch)
 
@@ -109,39 +113,6 @@ export function navigateBackWithFallback({
     },
     options,
   )
-}
-
-/** Opens a page. If it doesn't exist, tries its "/index" form. */
-export function navigateToWithFallback({
-  showModalOnFail = true,
-  ...options
-}: OpenOptions & GuardOptions & { showModalOnFail?: boolean }): boolean {
-  const [path = '', ...query] = options.url.split('?')
-  const open = (url: string, next?: string): boolean => {
-    let isRetrying = false
-    return guardedNavigateTo({
-      ...options,
-      url: url as PageUrl,
-      dedupeKey: options.dedupeKey || `navigateToWithFallback:${options.url}`,
-      fail: ({ errMsg }) => {
-        isRetrying = next !== undefined && /page.*not found/.test(errMsg)
-        if (isRetrying) {
-          resetNavigationLock(options.scope)
-          open(next!)
-        } else if (showModalOnFail && !errMsg.includes('cancel')) {
-          void toastHelper.showModal({
-            title: '跳转失败',
-            content: `无法打开页面：${errMsg}`,
-            showCancel: false,
-          })
-        }
-      },
-      complete: () => {
-        if (!isRetrying) options.complete?.()
-      },
-    })
-  }
-  return open(options.url, path.endsWith('/index') ? undefined : [`${path}/index`, ...query].join('?'))
 }
 
 export function resetNavigationLock(scope?: 'app'): void {

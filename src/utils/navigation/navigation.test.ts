@@ -11,7 +11,6 @@ import {
   guardedNavigateTo,
   guardedRedirectTo,
   navigateBackWithFallback,
-  navigateToWithFallback,
   resetNavigationLock,
   runNavigationAction,
 } from './'
@@ -75,18 +74,19 @@ test('a double tap opens one page, which can be opened again as soon as the user
   await expect.poll(stack).toEqual(['pages/vault/index'])
 })
 
-test('going back from the only page opens the home page; a missing page opens its index', async () => {
+test('going back from the only page opens the home page', async () => {
   navigateBackWithFallback()
   await expect.poll(stack).toEqual(['pages/home/index'])
-  await new Promise<void>((complete) => navigateToWithFallback({ url: '/pages/vault?id=7', complete }))
-  expect(stack()).toEqual(['pages/home/index', 'pages/vault/index 7'])
 })
 
 test('a logout opens the launch page, even while another page is opening', async () => {
   guardedRedirectTo({ url: '/pages/location-select/index' })
-  logoutAndRestart({ restartRuntime: false })
+  // Only Android restarts the program.
+  controls.set('system.platform', { answer: 'ios' })
+  logoutAndRestart()
   await expect.poll(stack).toContain('pages/location-select/index')
   await expect.poll(stack).toEqual(['pages/launch/index'])
+  controls.reset()
 })
 
 test('a second logout within 30 s opens the launch page without another restart', async () => {

@@ -113,7 +113,7 @@ export function useLaunch() {
 
   /** If this takes too long, the user signs in by SMS and a later answer is ignored. */
   async function prepareOneTap(): Promise<void> {
-    isOneTapReady = hasPrivacyConsent() && (await initAndPreLogin({ timeoutMs: ONE_TAP_TIMEOUT }))
+    isOneTapReady = hasPrivacyConsent() && (await initAndPreLogin(ONE_TAP_TIMEOUT))
   }
 
   function openNextPage(): void {

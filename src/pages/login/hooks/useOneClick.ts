@@ -35,15 +35,8 @@ export function useOneClick() {
     return success
   }
 
-  /** If this takes longer than `timeoutMs`, its result counts only for a later try. */
-  async function initAndPreLogin({ timeoutMs = 0, onTimeout = () => {} } = {}): Promise<boolean> {
-    if (!timeoutMs) return prepare()
-    const isReady = await withTimeout(prepare(), timeoutMs)
-    if (isReady !== undefined) return isReady
-    log.warn(`no pre-login within ${timeoutMs} ms`)
-    onTimeout()
-    return false
-  }
+  /** If this takes longer than `timeout` ms, its result counts only for a later try. */
+  const initAndPreLogin = (timeout = Infinity) => withTimeout(prepare(), timeout, false)
 
   /** With `force` it doesn't ask for the agreement and shows no messages while it prepares. */
   async function onOneClickLogin(force = false): Promise<void> {

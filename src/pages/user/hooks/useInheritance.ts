@@ -1,10 +1,8 @@
 import { useThisPage } from '@/hooks/useThisPage'
 import type { useUserProfile } from '@/hooks/useUserProfile'
-import { hasPage } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
 import { fetchInheritAuthToken } from '@/utils/inheritance'
-import { navigateToWithFallback, pageUrl } from '@/utils/navigation'
-import { openPage } from '@/utils/navigation/open-page'
+import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
 import { toastHelper } from '@/utils/toast'
 
 /** The ways to what the user leaves to others, and to what others have left to the user. */
@@ -27,12 +25,12 @@ export function useInheritance({
     const isOn = profile.value?.is_open_inherit
     // Without an answer the introduction would lead an owner with heirs through the set-up again.
     if (!isOn && (hasFailed.value || !profile.value)) return toastHelper.showToast({ title: '加载失败' })
-    openPage(isOn ? '/pages/user/emergency/index' : '/pages/inherit-open/index')
+    guardedNavigateTo({ url: isOn ? '/pages/user/emergency/index' : '/pages/inherit-open/index' })
   }
 
   async function openRelation(id: string): Promise<void> {
     if (!id) return toastHelper.showToast({ title: '故事ID不存在' })
-    if (isOpening || !hasPage('pages/inherit-home/index')) return
+    if (isOpening) return
     isOpening = true
     const [error, access] = (await waitFor('加载中...', fetchInheritAuthToken(id), false)) ?? []
     // The owner has withdrawn it.
@@ -40,7 +38,7 @@ export function useInheritance({
     const isAccepted =
       access?.access_token &&
       isInFront() &&
-      navigateToWithFallback({
+      guardedNavigateTo({
         url: pageUrl('pages/inherit-home/index', { range: access.event_types.join(',') }),
         // From now on every call gets the owner's data. The opened page ends that when it closes.
         success: () => user.setInheritToken(access.access_token),
