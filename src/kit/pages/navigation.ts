@@ -4,8 +4,17 @@ import { runAndReport } from '../errors'
 import { type Callbacks, runIntercepted } from '../interceptors'
 import { pause } from '../pause'
 import type { ChannelMessages, EventChannel } from './channel'
-import { isTransparent, loadCode, makePage } from './routes'
-import { enter, leave, listed, markFrontPage, type Page, showTopPage, topPage } from './stack'
+import { isTransparent, loadCode, makePage, parseAddress } from './routes'
+import {
+  enter,
+  leave,
+  listed,
+  markFrontPage,
+  type Page,
+  showTopPage,
+  topPage,
+  untilRouteAllowed,
+} from './stack'
 import { type Animation, type ClosingAnimation, opposite } from './transitions'
 
 export interface OpenOptions extends Callbacks<{ eventChannel: EventChannel }> {
@@ -69,10 +78,13 @@ function navigate<Answer>(
     }
     const join = () => void (queue = queue.then(perform))
     const code = loadCode(openedUrl)
-    // A transparent page, such as a message, may open by itself: it neither cancels nor is cancelled.
-    const canBeCancelled = code !== undefined && !isTransparent(openedUrl)
-    if (!isTransparent(openedUrl)) latest = callbacks
-    if (code) code.then(join, join)
+    // A transparent page, such as a message, may open and close by itself: it neither cancels nor is cancelled.
+    const isMessage = name === 'navigateBack' ? topPage()?.window.transparent : isTransparent(openedUrl)
+    const canBeCancelled = code !== undefined && !isMessage
+    if (!isMessage) latest = callbacks
+    // If the app has been locked meanwhile, the page opens after the unlock; a message comes too late then.
+    const untilAllowed = () => isMessage || untilRouteAllowed(parseAddress(openedUrl).route)
+    if (code) void Promise.allSettled([code]).then(untilAllowed).then(join)
     else join()
   })
 }

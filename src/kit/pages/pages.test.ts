@@ -8,6 +8,7 @@ import {
   onBeforeUnmount,
   onMounted,
   onScopeDispose,
+  ref,
 } from 'vue'
 import { drag, touch } from '@/testing/touch'
 import { onAppShow, runApp } from '../app'
@@ -15,6 +16,7 @@ import { controls } from '../controls'
 import { showModal } from '../dialogs'
 import { pause } from '../pause'
 import {
+  allowPages,
   defineRoutes,
   navigateBack,
   navigateTo,
@@ -66,6 +68,8 @@ beforeAll(async () => {
     home: route(page('home')),
     a: route(page('a')),
     b: route(page('b', () => useOpenerChannel().emit('greeting', 'from b'))),
+    private: route(page('private')),
+    secret: { window: { transparent: true }, load: async () => page('secret') },
     guarded: route(page('guarded', () => (usePopGesture().value = 'none'))),
     slow: { window: {}, load: () => slowCode },
     late: { window: {}, load: () => slowCode },
@@ -266,6 +270,21 @@ test('while the code of a page loads the user can go back; tapped again, the pag
 test('a transparent page opens at its first call, when its code still has to load', async () => {
   await finished(navigateTo, '/message')
   expect(pageList().map(({ route }) => route)).toEqual(['home', 'message'])
+})
+
+test('a page whose code loads while the app is being locked opens after the unlock, a message never', async () => {
+  const isLocked = ref(false)
+  allowPages((route) => !isLocked.value || route === 'message')
+  const opened = finished(navigateTo, '/private')
+  const refused = new Promise((fail) => navigateTo({ url: '/secret', fail }))
+  isLocked.value = true
+  expect(await refused).toEqual({ errMsg: 'navigateTo:fail refused' })
+  await finished(navigateTo, '/message')
+  expect(pageList().map(({ route }) => route)).toEqual(['home', 'message'])
+  isLocked.value = false
+  navigateBack()
+  await opened
+  expect(pageList().map(({ route }) => route)).toEqual(['home', 'private'])
 })
 
 async function swipeFromEdge(

@@ -2,7 +2,7 @@ import { type Component, markRaw } from 'vue'
 import { KitFailure } from '../controls'
 import type { KeyboardMode } from '../keyboard'
 import { EventChannel } from './channel'
-import { Page } from './stack'
+import { isPageAllowed, Page } from './stack'
 import type { Animation } from './transitions'
 
 export interface PageWindow {
@@ -58,8 +58,7 @@ export async function makePage(operation: string, url: string, animation?: Anima
   const component = entry.component ?? (await loadCode(url))!
   const [opener, opened] = EventChannel.pair()
   const kind = animation ?? entry.window.animation ?? 'pop-in'
-  return {
-    page: new Page(route, query, entry.window, component, opened, { kind, duration }),
-    channel: opener,
-  }
+  const page = new Page(route, query, entry.window, component, opened, { kind, duration })
+  if (!isPageAllowed(page)) throw new KitFailure(`${operation}:fail refused`)
+  return { page, channel: opener }
 }

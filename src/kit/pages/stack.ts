@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import {
   type Component,
   effectScope,
@@ -86,9 +87,10 @@ export const drawn = shallowReactive<Page[]>([])
 export const arriving = shallowReactive(new Set<Page>())
 
 let isRouteAllowed = (_route: string): boolean => true
-/** Pages for which `isAllowed` returns false take no taps, even on top. For the app lock. */
+/** Pages for which `isAllowed` returns false don't open, and take no taps, even on top. For the app lock. */
 export const allowPages = (isAllowed: (route: string) => boolean): void => void (isRouteAllowed = isAllowed)
 export const isPageAllowed = ({ route }: Page): boolean => isRouteAllowed(route)
+export const untilRouteAllowed = (route: string) => until(() => isRouteAllowed(route)).toBe(true)
 
 export const topPage = (): Page | undefined => listed.at(-1)
 
