@@ -72,7 +72,12 @@ const watchOf = (phone: Page, change: Partial<Watch> = {}): Promise<Watch> =>
   phone.evaluate((change) => Object.assign((globalThis as unknown as { watch: Watch }).watch, change), change)
 
 async function leaveApp(phone: Page, date: number, awake: number) {
-  await control(phone, 'raise', 'hideApp')
+  await phone.evaluate((isShort) => {
+    const { controls } = globalThis as unknown as { controls: { raise(what: string): void } }
+    // For some minutes the return from a picker or the settings isn't locked. So the user leaves from the app itself.
+    if (isShort) controls.raise('showApp')
+    controls.raise('hideApp')
+  }, awake === SHORT)
   const watch = await watchOf(phone)
   await watchOf(phone, { date: watch.date + date, awake: watch.awake + awake })
 }
@@ -172,8 +177,10 @@ async function getIn(phone: Page): Promise<boolean> {
     if (route === CARD) await readCard(phone)
     // The page may be closing.
     else if (route === RESET) await replacePassword(phone).catch(() => {})
-    else if (route !== AUTH) return true
-    else if (await boxes.count()) await boxes.fill(PASSWORD).catch(() => {})
+    else if (route !== AUTH) {
+      // Otherwise the lock's page is about to open.
+      if ((await phone.locator('.is-locked').count()) === 0) return true
+    } else if (await boxes.count()) await boxes.fill(PASSWORD).catch(() => {})
     else {
       // If no prompt appears within seconds, a tap cancels it.
       await watchOf(phone, { awake: (await watchOf(phone)).awake + 6000 })
@@ -224,7 +231,8 @@ async function runJourney(phone: Page, random: Random, hasBiometrics: boolean) {
 }
 
 async function goHome(phone: Page) {
-  while ((await phone.locator('.page').count()) > 1) {
+  for (let steps = 0; (await phone.locator('.page').count()) > 1; steps++) {
+    expect(steps, 'steps on the way home').toBeLessThan(200)
     await control(phone, 'raise', 'pressBack')
     await phone.waitForTimeout(50)
   }

@@ -15,8 +15,6 @@ type Listener = () => void
 const shows = new Set<Listener>()
 const hides = new Set<Listener>()
 const exits = new Set<Listener>()
-const pauses = new Set<Listener>()
-const resumes = new Set<Listener>()
 const listen = (set: Set<Listener>) => (listener: Listener) => {
   set.add(listener)
   return () => void set.delete(listener)
@@ -28,9 +26,6 @@ export const onAppLaunch = (launch: Listener): void => onBeforeMount(launch)
 export const onAppShow = listen(shows)
 export const onAppHide = listen(hides)
 export const onAppExit = listen(exits)
-/** Some phones report a pause in addition to hide and show, before or after them. */
-export const onRuntimePause = listen(pauses)
-export const onRuntimeResume = listen(resumes)
 
 let isInFront = false
 
@@ -40,13 +35,11 @@ function toFront(): void {
   setAppHidden(false)
   callAll(shows)
   showTopPage()
-  callAll(resumes)
 }
 
 function toBack(): void {
   if (!isInFront) return
   isInFront = false
-  callAll(pauses)
   callAll(hides)
   topPage()?.hide()
   setAppHidden(true)
@@ -65,6 +58,8 @@ export async function runApp(app: App, entryPage: string): Promise<void> {
 }
 
 let openScreens = 0
+/** Tests hide the app, but not the window. */
+let isHiddenByTest = false
 
 /** Runs what hides the app, such as a system screen. The app shows again when the last one has ended. */
 export async function whileAppHidden<T>(run: () => Promise<T>): Promise<T> {
@@ -74,8 +69,8 @@ export async function whileAppHidden<T>(run: () => Promise<T>): Promise<T> {
     return await run()
   } finally {
     openScreens--
-    // If the window is hidden, `visibilitychange` shows the app later.
-    if (!openScreens && !document.hidden) toFront()
+    // If the user has left the app meanwhile, it shows later, when he returns.
+    if (!openScreens && !document.hidden && !isHiddenByTest) toFront()
   }
 }
 
@@ -150,8 +145,15 @@ export const openUrl = controlled('app.openUrl', (address: string): void => {
 })
 
 registerTestEvent('openPage', (url) => navigateTo({ url: String(url) }))
-registerTestEvent('hideApp', toBack)
-registerTestEvent('showApp', toFront)
+function leaveInTest(): void {
+  isHiddenByTest = true
+  toBack()
+}
+registerTestEvent('hideApp', leaveInTest)
+registerTestEvent('showApp', () => {
+  isHiddenByTest = false
+  toFront()
+})
 registerTestEvent('pressBack', () => {
-  if (!pressBack()) toBack()
+  if (!pressBack()) leaveInTest()
 })
