@@ -6,13 +6,12 @@ import { createApp } from 'vue'
 import { initAppChannel } from '@/config/env'
 import { runApp } from '@/kit/app'
 import { createStores } from '@/store'
-import { useAppLockStore } from '@/store/modules/app-lock'
 import { useEncryptionStore } from '@/store/modules/encryption'
 import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
 import { setupGlobalErrorHandler } from '@/utils/global-error'
 import { setupRequest } from '@/utils/init'
-import { installToastFilter, trackNavigations, watchPickers } from '@/utils/interceptors'
+import { installToastFilter, trackNavigations } from '@/utils/interceptors'
 import App from './App.vue'
 
 // Don't change this order: each step needs the ones before it, and the App needs all of them.
@@ -22,7 +21,6 @@ initAppChannel()
 const app = createApp(App)
 app.use(createStores())
 
-watchPickers(useAppLockStore().notePickerOpening)
 trackNavigations()
 setupGlobalErrorHandler(app)
 setupRequest({ user: useUserStore(), encryption: useEncryptionStore(), vault: useSafeVaultStore() })

@@ -1,6 +1,6 @@
 import '@/kit/stand-ins'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { beginPrompt, endPrompt, ensurePermission, openPermissionSettings } from '@/hooks/permission'
+import { ensurePermission, openPermissionSettings } from '@/hooks/permission'
 import { onAppHide, onAppShow } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { type Behaviour, controls } from '@/kit/controls'
@@ -8,6 +8,7 @@ import { showLoading, showModal } from '@/kit/dialogs'
 import { previewImage } from '@/kit/media'
 import { navigateBack, navigateTo, pageList, redirectTo, reLaunch } from '@/kit/pages'
 import { pause } from '@/kit/pause'
+import { permissions } from '@/kit/permissions'
 import { storage } from '@/kit/storage'
 import AuthPage from '@/pages/auth/index.vue'
 import SettingsPage from '@/pages/user/settings/password.vue'
@@ -67,10 +68,6 @@ beforeEach(async () => {
   resetNavigationLock('app')
   setBackgroundAuthEnabled(true)
   useUserStore().$patch({ token: 'token', userInfo: { id: 'owner' } })
-  const state = useAppLockStore()
-  state.setPicking(false)
-  state.setPermissionPromptActive(false)
-  state.clearSkipNextHideClearToken()
   useSafeVaultStore().setSafeBoxToken('vault')
   expireTimeLimits()
 })
@@ -90,14 +87,16 @@ async function leaveAndReturn(slept = 0): Promise<boolean> {
 /** Sets the result of the phone's biometric prompt. */
 const setBiometricResult = (behaviour: Behaviour) => controls.set('biometric-auth.authenticate', behaviour)
 
-const openPicker = () => useAppLockStore().setPicking(true)
+const openPicker = () => useAppLockStore().beginTrip()
+const openPickerWithoutLock = () => (setBackgroundAuthEnabled(false), openPicker())
 const unlock = () => void bus.emit('auth:success')
 const HOUR = 3_600_000
 
-function openSettingsAfterPrompt() {
-  beginPrompt()
-  endPrompt()
-  openPermissionSettings(() => {})
+/** The system's dialog opens, and closes after the return. */
+async function askForCamera() {
+  controls.set('permissions.camera', { answer: 'granted', delay: 30 })
+  void permissions.request(['android.permission.CAMERA'])
+  await pause(0)
 }
 
 /** The app's own dialog stands after the system has refused. */
@@ -115,14 +114,15 @@ const trips: [name: string, before: () => unknown, asks: boolean, vaultStaysOpen
     ['a return', () => {}, true, true],
     ['with the lock switched off', () => setBackgroundAuthEnabled(false), false, false],
     ['with an unreadable lock setting', () => storage.set(SWITCH, null as never), true, true],
-    ['announced by a page', () => bus.emit('resume-auth:suppress-once'), false, true],
     ['right after unlocking', unlock, false, true],
     ['after unlocking, with the date set back', () => (unlock(), expireTimeLimits()), true, true, -HOUR],
     ['to a picker', openPicker, false, true],
     ['to a picker, for an hour', openPicker, true, true, HOUR],
-    ['to a permission prompt', beginPrompt, false, true],
-    ['to a permission prompt, for an hour', beginPrompt, true, true, HOUR],
-    ['to the settings, right after a prompt', openSettingsAfterPrompt, false, true],
+    ['to a picker, for an hour, with the lock switched off', openPickerWithoutLock, false, false, HOUR],
+    ['to a permission dialog', askForCamera, false, true],
+    ['to a permission dialog, for an hour', askForCamera, true, true, HOUR],
+    ['to the settings', () => openPermissionSettings(() => {}), false, true],
+    ['to settings that do not open', () => openPermissionSettings(() => false), true, true],
     ['while a dialog of the app asks for a permission', refusePermission, true, true],
   ]
 
@@ -134,18 +134,40 @@ test.each(trips)('%s', async (_, before, asks, vaultStaysOpen, slept) => {
   expect(await leaveAndReturn()).toBe(isBackgroundAuthEnabled())
 })
 
-test('after a prompt that lasted for hours the return is locked', async () => {
-  beginPrompt()
+test('the return from a permission dialog is not the one from the picker that asks', async () => {
+  openPicker()
+  await askForCamera()
+  const areLocked = [await leaveAndReturn(), await leaveAndReturn(), await leaveAndReturn()]
+  expect(areLocked).toEqual([false, false, true])
+})
+
+test.each([
+  ['after hours', HOUR, 0],
+  ['long before the return', 0, 30_000],
+])('a picker that answers %s does not unlock it', async (_, before, after) => {
+  const picker = openPicker()
   controls.raise('hideApp')
-  vi.setSystemTime(Date.now() + HOUR)
-  endPrompt()
+  vi.setSystemTime(Date.now() + before)
+  useAppLockStore().endTrip(picker)
+  vi.setSystemTime(Date.now() + after)
   controls.raise('showApp')
   await expect.poll(top).toBe(AUTH)
 })
 
+test('a cancelled prompt of the private mode does not lock the app that it has hidden', async () => {
+  setBiometricResult({ delay: 1000, answer: { success: false, cancelled: true } })
+  await go(navigateTo, `/${AUTH}?from=private_mode`)
+  expireTimeLimits()
+  controls.raise('hideApp')
+  await pause(1000)
+  controls.raise('showApp')
+  await expect.poll(routes).toEqual(['home'])
+  expect(lock.isLocked.value).toBe(false)
+})
+
 test('a picker keeps the vault open only until the return', async () => {
   setBackgroundAuthEnabled(false)
-  useAppLockStore().markSkipNextHideClearToken()
+  openPicker()
   await leaveAndReturn()
   expect(getSafeBoxToken()).toBe('vault')
   expireTimeLimits()

@@ -1,21 +1,18 @@
 import { computed, watch } from 'vue'
-import { consumePermissionSettingsReturn } from '@/hooks/permission'
 import { bus } from '@/kit/bus'
 import { hideToast } from '@/kit/dialogs'
 import { allowLayers, closeLayers } from '@/kit/layers'
 import { allowPages, intercept, navigateTo, pageList, parseAddress } from '@/kit/pages'
-import { useAppLockStore } from '@/store/modules/app-lock'
+import { permissions } from '@/kit/permissions'
+import { type Trip, useAppLockStore } from '@/store/modules/app-lock'
 import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
 import { pageUrl, type Route } from '@/utils/navigation'
 import { retryUntilAccepted } from '@/utils/navigation/retry-until-accepted'
 import { isBackgroundAuthEnabled } from '@/utils/session/startup-password'
-import { timeWindow } from '@/utils/time-window'
 
 declare module '@/kit/bus' {
   interface BusEvents {
-    /** The next return isn't locked: the page itself opened a picker. */
-    'resume-auth:suppress-once': void
     /** Locks the app now, like a return would. */
     'resume-auth:request': void
     /** The user has unlocked the app. */
@@ -23,10 +20,13 @@ declare module '@/kit/bus' {
     'private-mode-auth:success': void
     'app:enter-foreground': void
     'app:enter-background': number
+    /** The user has left an app that asks for no proof at the return. What needs a proof of its own must close. */
+    'app:left-open': void
   }
 }
 
-const GRACE_TIME = 1500
+/** For the answer to a permission dialog, in ms. */
+const PROMPT_TIME = 120_000
 
 /** Pages that can be seen without unlocking. They show nothing private except what the user has typed. */
 const PUBLIC_PAGES: Route[] = [
@@ -47,7 +47,7 @@ const topRoute = () => pageList().at(-1)?.route ?? 'pages/launch/index'
 /**
  * The app lock. `isLocked` says whether the app is locked, and everything else depends on it:
  *
- * - It becomes true when the app starts with a session, and at each return that is not in `unlockedReturns`.
+ * - It becomes true when the app starts with a session, and at each return that doesn't end a trip (`useAppLockStore`).
  * - Only unlocking or the end of the session makes it false.
  * - While it is true, all pages except `PUBLIC_PAGES` are hidden and take no taps, no other page, dialog or viewer
  *   opens, and the authentication page opens whenever no public page is on top.
@@ -57,36 +57,8 @@ export function useAppLock() {
   const lock = useAppLockStore()
   const vault = useSafeVaultStore()
 
-  const announcedReturn = timeWindow(GRACE_TIME)
-  const justUnlocked = timeWindow(GRACE_TIME)
-  const pickerReturn = timeWindow(GRACE_TIME)
-
   const isLocked = computed(() => lock.isResumeAuthActive)
   const isEnabled = () => user.token !== '' && isBackgroundAuthEnabled()
-
-  /** Each is valid for one return. */
-  const unlockedReturns: [reason: string, consume: () => boolean][] = [
-    ['announced by a page', announcedReturn.consume],
-    ['unlocked a moment ago', justUnlocked.consume],
-    // Android may ask for a permission before the picker opens.
-    ['to a picker', () => !lock.isPermissionPromptActive && lock.consumePickerTrip()],
-    ['to a permission prompt or the settings', consumePermissionSettingsReturn],
-  ]
-
-  /** When the user leaves the app the vault closes, unless one of these applies. The first one decides. */
-  const keepsVaultOpen: [reason: string, applies: () => boolean][] = [
-    ['the app is locked', () => isLocked.value],
-    ['to a permission prompt', () => lock.isPermissionPromptActive],
-    ['to a picker, a moment ago', pickerReturn.isOpen],
-    ['to a picker', consumePickerReturn],
-    ['the return will be locked', isEnabled],
-  ]
-
-  /** Uses up all entries: one that is left would let in whoever returns next. */
-  function onReturn(): void {
-    const reasons = unlockedReturns.filter(([, consume]) => consume())
-    if (!reasons.length) lockApp()
-  }
 
   function lockApp(): void {
     if (isLocked.value || !isEnabled()) return
@@ -95,19 +67,38 @@ export function useAppLock() {
     hideToast()
   }
 
-  const unlock = () => lock.setResumeAuthActive(false)
+  /** Somebody else may have the phone now. */
+  function protect(): void {
+    if (isEnabled()) lockApp()
+    else closePrivateThings()
+  }
+
+  function closePrivateThings(): void {
+    vault.clearSafeBoxToken()
+    bus.emit('app:left-open')
+  }
+
+  function onLeave(): void {
+    bus.emit('app:enter-background', Date.now())
+    if (!lock.leave() && !isEnabled()) closePrivateThings()
+  }
+
+  function onReturn(): void {
+    if (!lock.comeBack()) protect()
+  }
 
   lockApp()
-  bus.on('resume-auth:request', onReturn)
-  bus.on('resume-auth:suppress-once', () => announcedReturn.open())
-  bus.on('auth:success', () => {
-    justUnlocked.open()
-    unlock()
+  bus.on('resume-auth:request', protect)
+  bus.on('auth:success', lock.unlock)
+  let prompt: Trip | undefined
+  permissions.onRequest({
+    confirmed: () => (prompt = lock.beginTrip(PROMPT_TIME)),
+    completed: () => lock.endTrip(prompt),
   })
   // A session ends a moment before its pages close.
   watch(
     () => user.token === '' && topRoute() === 'pages/launch/index',
-    (hasEnded) => hasEnded && unlock(),
+    (hasEnded) => hasEnded && lock.setResumeAuthActive(false),
   )
 
   allowPages((route) => !isLocked.value || isPublicPage(route))
@@ -124,21 +115,5 @@ export function useAppLock() {
     if (isMissing) onChange(retryUntilAccepted(navigateTo, authPage))
   })
 
-  function consumePickerReturn(): boolean {
-    const wasPicker = lock.consumeSkipNextHideClearToken()
-    if (wasPicker) pickerReturn.open()
-    return wasPicker
-  }
-
-  function onLeave(): void {
-    bus.emit('app:enter-background', Date.now())
-    if (!keepsVaultOpen.some(([, applies]) => applies())) vault.clearSafeBoxToken()
-  }
-
-  /** Phones report a pause before or after the matching hide. The first of them ends the picker's exception. */
-  function onPause(): void {
-    if (!lock.isPermissionPromptActive && !pickerReturn.isOpen()) consumePickerReturn()
-  }
-
-  return { isLocked, onReturn, onLeave, onPause }
+  return { isLocked, onReturn, onLeave }
 }

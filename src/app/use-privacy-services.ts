@@ -1,7 +1,6 @@
 import { REPORT_EVENT_TYPE } from '@contract/session'
 import { watch } from 'vue'
 import { initAppChannel } from '@/config/env'
-import { beginPrompt, endPrompt } from '@/hooks/permission'
 import { useBugly } from '@/hooks/use-bugly'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
@@ -31,10 +30,7 @@ export function usePrivacyServices() {
     void resolveOaid(getSystemInfoCached()).then(reportAppStart)
     initAppChannel()
     refreshSystemInfoAsync()
-    startPermissionRequestListener((isOpen) => {
-      if (isOpen) beginPrompt()
-      else endPrompt()
-    })
+    startPermissionRequestListener()
     if (!encryption.isKeyValid) void encryption.fetchServerPublicKey()
     analytics.init()
     analytics.setSuperProperties({ appName: 'varnel', analyticsTransport: 'jsDirect' })

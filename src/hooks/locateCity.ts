@@ -1,5 +1,4 @@
 import { position } from '@/kit/location'
-import { withPickerGuard } from '@/store/modules/app-lock'
 import { wgs84ToGcj02 } from '@/utils/map'
 import { cityAt } from '@/utils/region/city'
 import { ensurePermission } from './permission'
@@ -8,6 +7,6 @@ import { ensurePermission } from './permission'
 export async function locateCity(): ReturnType<typeof cityAt> {
   const isAllowed = await ensurePermission('location').catch(() => false)
   if (!isAllowed) return { message: '获取定位失败，请在设置中开启定位权限' }
-  const found = await withPickerGuard(() => position()).catch(() => undefined)
+  const found = await position().catch(() => undefined)
   return found ? cityAt(wgs84ToGcj02(found.longitude, found.latitude)) : { message: '定位失败' }
 }

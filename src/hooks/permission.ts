@@ -1,20 +1,11 @@
-import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
 import { type Facility, IOS_STATUS, permissions } from '@/kit/permissions'
 import { info, notificationsAllowed, openAppSettings, platform } from '@/kit/system'
 import { useAppLockStore } from '@/store/modules/app-lock'
-import { timeWindow } from '@/utils/time-window'
 import { toastHelper } from '@/utils/toast'
-
-declare module '@/kit/bus' {
-  interface BusEvents {
-    'permission-app-lock:open-setting': void
-  }
-}
 
 export type PermissionKind = Facility
 
-const PROMPT_TIME = 120_000
 const SETTINGS_TIME = 600_000
 /** Since this API level Android has separate permissions for photos, videos and notifications. */
 const SEPARATE_PERMISSIONS_LEVEL = 33
@@ -87,63 +78,18 @@ export async function areNotificationsOn(): Promise<boolean> {
   }
 }
 
-/** True while the user is in the system's settings. */
-let isInSettings = false
-/** After this time the return is locked: it may be another user. */
-const promptWindow = timeWindow(PROMPT_TIME)
-
-/** Tells the app lock that a prompt of the app itself hides the app. */
-export function beginPrompt(duration = PROMPT_TIME): void {
-  const lock = useAppLockStore()
-  lock.setPermissionPromptActive(true)
-  lock.markSkipNextHideClearToken(duration)
-  promptWindow.open(duration)
-}
-
-/** The return may follow the end of the prompt: then it isn't locked either. */
-export function endPrompt(): void {
-  if (closePrompt()) bus.emit('resume-auth:suppress-once')
-}
-
-/** Returns true if the prompt ended in time. */
-function closePrompt(): boolean {
-  const lock = useAppLockStore()
-  isInSettings = false
-  lock.setPermissionPromptActive(false)
-  lock.clearSkipNextHideClearToken()
-  return promptWindow.consume()
-}
-
-export async function withPermissionPrompt<T>(operation: () => Promise<T>): Promise<T> {
-  beginPrompt()
-  try {
-    return await operation()
-  } finally {
-    if (!isInSettings) endPrompt()
-  }
-}
-
-/** Opens the app's page in the system's settings. If `open` returns false, it didn't open. */
+/** Opens the app's page in the system's settings. The return isn't locked. If `open` returns false, it didn't open. */
 export function openPermissionSettings(open: () => boolean | void = openAppSettings): boolean {
-  isInSettings = true
-  beginPrompt(SETTINGS_TIME)
-  bus.emit('permission-app-lock:open-setting')
+  const lock = useAppLockStore()
+  const trip = lock.beginTrip(SETTINGS_TIME)
   let isOpen = false
   try {
-    isOpen = open() !== false
+    isOpen = trip !== undefined && open() !== false
   } finally {
-    if (!isOpen) endPrompt()
+    if (!isOpen) lock.endTrip(trip)
   }
   return isOpen
 }
-
-/** Returns true once after a return from a prompt or the settings. */
-export function consumePermissionSettingsReturn(): boolean {
-  return useAppLockStore().isPermissionPromptActive && closePrompt()
-}
-
-export const requestPermissionGuarded = (kind: PermissionKind): Promise<boolean> =>
-  withPermissionPrompt(() => requestPermission(kind))
 
 async function askToOpenSettings(kind: PermissionKind, title: string, content?: string): Promise<boolean> {
   const refusal = `您拒绝了${permissionNames[kind]}权限，可能导致功能无法使用。请在设置中开启。`
@@ -165,16 +111,16 @@ export async function ensurePermission(
   title = '权限申请',
   content?: string,
 ): Promise<boolean> {
-  if (await requestPermissionGuarded(kind)) return true
+  if (await requestPermission(kind)) return true
   if (await askToOpenSettings(kind, title, content)) openPermissionSettings()
   return false
 }
 
-/** Says which permission is missing and offers to open the settings. The app lock isn't informed. */
+/** Says which permission is missing and offers to open the settings. The return from there is locked. */
 export const offerAppSettings = (...request: Parameters<typeof askToOpenSettings>): void =>
   void askToOpenSettings(...request).then((isConfirmed) => isConfirmed && openAppSettings())
 
-/** Like `ensurePermission`, but the app lock isn't informed and the dialog isn't awaited. */
+/** Like `ensurePermission`, but the dialog isn't awaited, and the return from the settings is locked. */
 export async function ensurePermissionUnguarded(
   kind: PermissionKind,
   title = '权限申请',

@@ -43,15 +43,3 @@ export function runIntercepted<Answer>(
     complete: () => (notify('complete'), caller.complete?.()),
   })
 }
-
-/** The same for an operation that returns a promise. */
-export function interceptedAsync<A extends unknown[], R>(operation: string, run: (...args: A) => Promise<R>) {
-  return (...args: A): Promise<R> =>
-    new Promise<R>((resolve, reject) => {
-      runIntercepted<R>(operation, args[0], { success: resolve, fail: reject }, (callbacks) => {
-        void run(...args)
-          .then(callbacks.success, callbacks.fail)
-          .finally(callbacks.complete)
-      })
-    })
-}

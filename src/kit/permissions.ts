@@ -9,7 +9,7 @@ export type Facility =
 /** "blocked": refused permanently, so the system doesn't ask again. */
 export type PermissionState = 'undecided' | 'granted' | 'refused' | 'blocked'
 
-/** The requested permissions by result, with Android's names. */
+/** The requested permissions by result: Android's names, or the facility where iOS asks. */
 export interface PermissionAnswers {
   granted: string[]
   refused: string[]
@@ -37,7 +37,7 @@ const ANDROID: Record<string, Facility> = {
   READ_CALENDAR: 'calendar',
   WRITE_CALENDAR: 'calendar',
 }
-const facilityOf = (name: string): Facility => ANDROID[name.replace('android.permission.', '')] ?? 'memo'
+const facilityOf = (name: string) => ANDROID[name.replace('android.permission.', '')] ?? (name as Facility)
 
 /** Permissions that browsers know, and a call that makes them ask. All others count as granted. */
 const BROWSER_PERMISSIONS: Partial<
@@ -133,7 +133,7 @@ export const permissions = {
   ),
   /** Android: asks for all of them, except those already granted or permanently refused. */
   request: controlledAsync('permissions.request', request),
-  /** Android: called for every permission request of the app. Returns a function that stops listening. */
+  /** Called for every permission request of the app. Returns a function that stops listening. */
   onRequest: controlled('permissions.onRequest', (listener: PermissionRequestListener) => {
     listeners.add(listener)
     return () => void listeners.delete(listener)
@@ -146,7 +146,6 @@ export const permissions = {
   /** iOS: asks for the calendar or the reminders. For other facilities the system asks at their first use. */
   requestEventStore: controlledAsync(
     'permissions.requestEventStore',
-    async (facility: 'calendar' | 'memo') =>
-      (await whileAppHidden(() => askForPermission(facility))) === 'granted',
+    async (facility: 'calendar' | 'memo') => (await request([facility])).granted.length > 0,
   ),
 }

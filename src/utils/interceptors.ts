@@ -10,12 +10,6 @@ export function installToastFilter(): void {
   })
 }
 
-/** Runs `beforePicker` before every system picker, so that the app lock ignores the return. */
-export function watchPickers(beforePicker: () => void): void {
-  for (const chooser of ['chooseImage', 'chooseVideo', 'chooseMedia'])
-    intercept(chooser, { invoke: beforePicker })
-}
-
 const SECRET_KEYS = new Set([
   'code',
   'phone',

@@ -50,11 +50,8 @@ const isUndecided = (permission: string) => !Number(storage.get(keyOf(permission
 
 let stopListening: (() => void) | undefined
 
-/**
- * Shows an explanation whenever Android asks for a permission. `onPrompt` is called when its dialog opens and closes.
- */
+/** Shows an explanation whenever Android asks for a permission. */
 export function startPermissionRequestListener(
-  onPrompt: (isUndecided: boolean) => void,
   ownExplanations: Record<string, PermissionExplanation> = {},
 ): void {
   if (stopListening || platform() !== 'android') return
@@ -62,7 +59,6 @@ export function startPermissionRequestListener(
     requested: (names) => log.info('onRequest', names),
     confirmed(names) {
       log.info('onConfirm', names)
-      onPrompt(true)
       shownExplanation.value = names
         .filter(isUndecided)
         .map(
@@ -72,7 +68,6 @@ export function startPermissionRequestListener(
     },
     completed({ granted, refused, blocked }) {
       log.info('onComplete', { granted, refused, blocked })
-      onPrompt(false)
       shownExplanation.value = undefined
       const record = (names: string[], answer: number) =>
         names.forEach((name) => storage.set(keyOf(name), answer))
@@ -83,7 +78,6 @@ export function startPermissionRequestListener(
   })
   stopListening = () => {
     stop()
-    onPrompt(false)
     shownExplanation.value = undefined
   }
 }

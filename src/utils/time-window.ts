@@ -4,20 +4,11 @@ export function timeWindow(length: number) {
 
   const timeLeft = () => Math.min(end.date - Date.now(), end.performance - performance.now())
 
-  const isOpen = () => timeLeft() >= 0
-  const close = () => void (end = { date: 0, performance: 0 })
-
   return {
     open: (time = length) => void (end = { date: Date.now() + time, performance: performance.now() + time }),
-    close,
+    close: () => void (end = { date: 0, performance: 0 }),
     timeLeft,
-    isOpen,
-    /** Closes it and returns whether it was open. */
-    consume(): boolean {
-      const wasOpen = isOpen()
-      close()
-      return wasOpen
-    },
+    isOpen: () => timeLeft() >= 0,
   }
 }
 

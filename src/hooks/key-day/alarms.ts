@@ -5,7 +5,6 @@ import {
   REMINDER_TYPE,
 } from '@contract/key-days'
 import dayjs from 'dayjs'
-import { withPermissionPrompt } from '@/hooks/permission'
 import { type CalendarEventInput, useCalendar } from '@/hooks/use-calendar'
 import { pause } from '@/kit/pause'
 import { permissionState } from '@/kit/permissions'
@@ -102,11 +101,11 @@ async function changeCalendar(id: string, wanted: string, isRetry: boolean): Pro
   const failure = () => (error.value ? 'failed' : 'asked')
   keep()
   if (entry === wanted) return 'done'
-  const isRemoved = !entryId || (await withPermissionPrompt(() => removeFromCalendar(entryId)))
+  const isRemoved = !entryId || (await removeFromCalendar(entryId))
   // Else it was gone already.
   if (!isRemoved && (error.value || !(await mayWrite()))) return failure()
   const input = wanted && (JSON.parse(wanted) as CalendarEventInput)
-  entryId = (input && (await withPermissionPrompt(() => addToCalendar(input)))) || ''
+  entryId = (input && (await addToCalendar(input))) || ''
   entry = entryId && wanted
   keep()
   return entry === wanted ? 'done' : failure()

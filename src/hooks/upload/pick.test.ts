@@ -38,7 +38,8 @@ beforeEach(async () => {
   useUserStore().$patch({ token: 'token', userInfo: { id: 'me' } })
   useAppLockStore().setResumeAuthActive(false)
   setBackgroundAuthEnabled(true)
-  await vi.advanceTimersByTimeAsync(5000)
+  // Until then no other picker opens.
+  await vi.advanceTimersByTimeAsync(31_000)
 })
 
 function leaveAndReturn(): boolean {
@@ -85,21 +86,31 @@ test.each<[string, Record<string, Behaviour>, [] | undefined]>([
   expect(leaveAndReturn()).toBe(true)
 })
 
-test('a user who left the picker for something else returns to the lock', async () => {
-  controls.set(PICK, { delay: 3000, answer: { success: true, tasks: [] } })
-  controls.set('picture-selector.consumeDidBackgroundDuringPicker', { answer: { value: true } })
-  const picked = pickPhotos()
-  await vi.advanceTimersByTimeAsync(4000)
-  await picked
-  expect(useAppLockStore().isResumeAuthActive).toBe(true)
-})
+test.each<Behaviour>([{ delay: 3000, answer: { success: true, tasks: [] } }, { silent: true }])(
+  'a user who left the picker for something else returns to the lock; the picker: %o',
+  async (behaviour) => {
+    controls.set(PICK, behaviour)
+    controls.set('picture-selector.consumeDidBackgroundDuringPicker', { answer: { value: true } })
+    void pickPhotos()
+    await vi.advanceTimersByTimeAsync(1000)
+    leaveAndReturn()
+    await vi.advanceTimersByTimeAsync(4000)
+    expect(useAppLockStore().isResumeAuthActive).toBe(true)
+  },
+)
+
+/** No credential is left from before. */
+function signInAgain() {
+  useUserStore().logout()
+  useUserStore().$patch({ token: 'token', userInfo: { id: 'me' } })
+}
+const hasOpened = () => controls.records('call').some(({ name }) => name === PICK)
 
 test('without credential no picker opens, and the user is told why', async () => {
   service.answers = {}
-  useUserStore().logout()
-  useUserStore().$patch({ token: 'token', userInfo: { id: 'me' } })
+  signInAgain()
   expect(await pickPhotos()).toEqual([])
-  expect(controls.records('call').some(({ name }) => name === PICK)).toBe(false)
+  expect(hasOpened()).toBe(false)
   expect(toasts()).toEqual(['上传凭证准备中，请稍后重试'])
 })
 
@@ -113,6 +124,24 @@ test.each<['media' | 'file', Record<string, Behaviour>, number, string]>([
   for (const [name, behaviour] of Object.entries(behaviours)) controls.set(name, behaviour)
   expect(await pickVaultAttachments(kind)).toHaveLength(count)
   expect(toasts()).toEqual([text])
+})
+
+test.each([
+  ['while the user is away', ['hideApp', 'send', 'showApp']],
+  ['after the return', ['hideApp', 'showApp', 'send']],
+])('no picker opens %s, and the return is locked', async (_, steps) => {
+  let sendCredential = (_: typeof CREDENTIAL) => {}
+  service.answers = { tmp_key: new Promise((resolve) => (sendCredential = resolve)) }
+  signInAgain()
+  const picked = pickPhotos()
+  await vi.advanceTimersByTimeAsync(100)
+  for (const step of steps) {
+    if (step === 'send') sendCredential(CREDENTIAL)
+    else controls.raise(step)
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  expect(await picked).toEqual([])
+  expect([hasOpened(), useAppLockStore().isResumeAuthActive]).toEqual([false, true])
 })
 
 const FILE = { path: '/a.mov', mediaType: 'video', thumbUrl: '/a.jpg', size: { value: '7' } }

@@ -21,6 +21,7 @@ export interface PickOptions extends PickRequest {
 }
 
 const log = logger('[NativeUploadEngine]')
+const tell = (title: string) => toastHelper.showToast({ title, duration: 2500, mask: false })
 
 async function canUse({ mediaTypes, sourceType }: PickRequest): Promise<boolean> {
   if (!hasNativeUploadEngine()) return false
@@ -57,16 +58,17 @@ export async function pickUploadTasks(options: PickOptions): Promise<UploadMedia
   void credentials.getCredential(request.isKms).catch(() => {})
   if (!(await canUse(request))) return undefined
 
-  const pick = async (): Promise<PickTasksResult> => {
-    try {
-      await credentials.ensureCredentialReadyForUpload(request.isKms)
-    } catch (error) {
-      // Don't let the user choose what can't be uploaded.
-      return { success: true, tasks: [], warningMessage: (error as Error).message }
-    }
-    return uploads.pickTasks({ maxSize: MAX_UPLOAD_SIZE, ...request })
-  }
-  const answer = await guardedPick(permissionsFor(request), pick).catch((error: Error) => {
+  const pick = () => uploads.pickTasks({ maxSize: MAX_UPLOAD_SIZE, ...request })
+  /** The user shall not choose what can't be uploaded. */
+  const isReady = () =>
+    credentials.ensureCredentialReadyForUpload(request.isKms).then(
+      () => true,
+      ({ message }: Error) => {
+        tell(message)
+        return false
+      },
+    )
+  const answer = await guardedPick(permissionsFor(request), pick, isReady).catch((error: Error) => {
     log.warn(error.message)
     onFailure?.()
     return { success: false } as PickTasksResult
@@ -78,7 +80,7 @@ export async function pickUploadTasks(options: PickOptions): Promise<UploadMedia
   const tasks = answer.tasks.filter((task) => task?.taskId).map((task) => ({ ...task, isKms: request.isKms }))
 
   const notice = skippedBySize ? sizeLimitText(request.maxSize) : warningMessage
-  if (notice) toastHelper.showToast({ title: notice, duration: 2500, mask: false })
+  if (notice) tell(notice)
   uploads.registerNativeEngineTasks(tasks)
   if (!deferStart) void uploads.startUploadTasks(tasks.map(({ taskId }) => taskId))
   return tasks.map(toNativeUploadMediaItem)

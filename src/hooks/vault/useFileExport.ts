@@ -2,14 +2,21 @@ import { until } from '@vueuse/core'
 import { useThisPage } from '@/hooks/useThisPage'
 import { useTosDownloader } from '@/hooks/useTosDownloader'
 import { files } from '@/kit/files'
+import { pause } from '@/kit/pause'
 import { withPickerGuard } from '@/store/modules/app-lock'
 import { toastHelper } from '@/utils/toast'
 import { buildDownloadTarget, isPdfForOtherApp } from '@/utils/vault/stored-file'
 
-/** Time a phone needs to open the file in another app, in ms. */
+/** Phones answer before the other app opens. This is the time that they need, in ms. */
 const OPEN_DELAY = 1200
 
 const toast = (title: string, icon?: 'success') => toastHelper.showToast({ title, icon })
+
+async function openElsewhere(path: string): Promise<true> {
+  await files.openDocument(path)
+  await pause(OPEN_DELAY)
+  return true
+}
 
 /** Saves stored files of the vault on the phone, for other apps. A file is downloaded once. */
 export function useFileExport() {
@@ -35,10 +42,7 @@ export function useFileExport() {
     const path = await download(url, name)
     if (!path) return
     if (!isPdfForOtherApp(name)) return toast('已保存到应用下载目录', 'success')
-    const isOpen = await withPickerGuard(() => files.openDocument(path), OPEN_DELAY).then(
-      () => true,
-      () => false,
-    )
+    const isOpen = await withPickerGuard(() => openElsewhere(path)).catch(() => false)
     toast(isOpen ? '导出成功' : '文件已下载', 'success')
   }
 

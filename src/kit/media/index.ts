@@ -1,10 +1,9 @@
 import { whilePageHidden } from '../app'
 import { controlledAsync, KitFailure } from '../controls'
 import { displayAddress, files } from '../files'
-import { interceptedAsync } from '../interceptors'
 import { openLayer } from '../layers'
 import { withTimeout } from '../with-timeout'
-import { choose, type ChooserOptions, type ChosenFile, PICKED } from './chooser'
+import { choose, type ChooserOptions, PICKED } from './chooser'
 import { encodePicture, measurePicture, readVideo, type Size, type VideoInfo } from './pictures'
 
 export type { ChooserOptions, ChosenFile, Crop, MediaKind } from './chooser'
@@ -25,27 +24,8 @@ async function answerOf<T>(operation: string, work: Promise<T>, timeout = INFO_T
 }
 
 /** After a cancel the error text contains "cancel". */
-export const chooseImage = controlledAsync(
-  'media.chooseImage',
-  interceptedAsync('chooseImage', (options: Omit<ChooserOptions, 'kinds'> = {}) =>
-    choose('chooseImage', { ...options, kinds: ['image'] }),
-  ),
-)
-
-export const chooseVideo = controlledAsync(
-  'media.chooseVideo',
-  interceptedAsync(
-    'chooseVideo',
-    async (options: Pick<ChooserOptions, 'source'> = {}): Promise<ChosenFile> => {
-      const [video] = await choose('chooseVideo', { ...options, count: 1, kinds: ['video'] })
-      return video!
-    },
-  ),
-)
-
-export const chooseMedia = controlledAsync(
-  'media.chooseMedia',
-  interceptedAsync('chooseMedia', (options: ChooserOptions = {}) => choose('chooseMedia', options)),
+export const chooseMedia = controlledAsync('media.chooseMedia', (options: ChooserOptions = {}) =>
+  choose('chooseMedia', options),
 )
 
 /** For a web picture `path` is its address. */

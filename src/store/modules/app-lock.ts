@@ -2,94 +2,84 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { timeWindow } from '@/utils/time-window'
 
-const PICKING_TIME = 60_000
-const LONG_PICKING_TIME = 600_000
-const SKIP_TIME = 120_000
-const MIN_SKIP_TIME = 1000
-const CLEAR_DELAY = 30_000
+/** Another user may return after this time, in ms. */
+const TRIP_TIME = 60_000
+/** Phones report a return up to this time after the answer of the other screen, in ms. */
+const GRACE_TIME = 1500
 
-/** Marks when the app itself opened a picker or prompt: the return isn't locked then, and the vault stays open. */
+/** A trip to another screen that the app itself opens: a picker, a permission dialog, the settings, another app. */
+export type Trip = ReturnType<typeof timeWindow>
+
+/** Whether the app is locked, and the trips from which the user returns to an open app. */
 export const useAppLockStore = defineStore('app-lock', () => {
-  const isPicking = ref(false)
-  const isPermissionPromptActive = ref(false)
   /** Whether the app is locked. Only `useAppLock` changes it. */
   const isResumeAuthActive = ref(false)
-  const skipWindow = timeWindow(SKIP_TIME)
-  const pickingWindow = timeWindow(PICKING_TIME)
-  let pickingTimer: ReturnType<typeof setTimeout> | undefined
+  let isInFront = true
+  let trips: Trip[] = []
+  const lastTrip = () => trips.findLast((trip) => trip.isOpen())
 
-  /** Ends after `resetAfter` ms; never if that is 0. */
-  function setPicking(value: boolean, resetAfter = PICKING_TIME): void {
-    clearTimeout(pickingTimer)
-    isPicking.value = value
-    pickingWindow.open(resetAfter > 0 ? resetAfter : Infinity)
-    if (value && resetAfter > 0) pickingTimer = setTimeout(() => (isPicking.value = false), resetAfter)
+  function addTrip(time: number): Trip {
+    const trip = timeWindow(time)
+    trip.open()
+    trips.push(trip)
+    return trip
   }
 
   /**
-   * True for the first return from a picker. Doesn't rely on the timer above, which stops while the app is in the
-   * background. `isPicking` stays: pages read it after the return.
+   * To be called when the other screen opens, not before. Returns undefined if the app is locked or the user has left it
+   * for something else: a trip that began then would let in whoever returns.
    */
-  const consumePickerTrip = () => isPicking.value && pickingWindow.consume()
-
-  /** Called before a system picker opens. Doesn't shorten a longer guard. */
-  function notePickerOpening(): void {
-    if (!isPicking.value || pickingWindow.timeLeft() < PICKING_TIME) setPicking(true)
+  function beginTrip(time = TRIP_TIME): Trip | undefined {
+    const isUserHere = isInFront || lastTrip() !== undefined
+    return isUserHere && !isResumeAuthActive.value ? addTrip(time) : undefined
   }
 
-  function markSkipNextHideClearToken(duration = SKIP_TIME): void {
-    skipWindow.open(Math.max(MIN_SKIP_TIME, Number(duration) || SKIP_TIME))
+  /** The other screen has answered. */
+  function endTrip(trip?: Trip): void {
+    if (isInFront) trip?.close()
+    else trip?.open(Math.min(GRACE_TIME, trip.timeLeft()))
+  }
+
+  /** The app is hidden. Returns whether the user is on a trip. */
+  function leave(): boolean {
+    isInFront = false
+    return lastTrip() !== undefined
+  }
+
+  /** The app is shown again. Returns whether the user comes from a trip, which ends. */
+  function comeBack(): boolean {
+    isInFront = true
+    const trip = lastTrip()
+    trip?.close()
+    trips = trips.filter((other) => other.isOpen())
+    return trip !== undefined
+  }
+
+  /** The user has unlocked the app. The phone's prompt may have hidden it. */
+  function unlock(): void {
+    isResumeAuthActive.value = false
+    addTrip(GRACE_TIME)
   }
 
   return {
-    isPicking,
-    isPermissionPromptActive,
     isResumeAuthActive,
-    setPicking,
-    consumePickerTrip,
-    notePickerOpening,
-    setPermissionPromptActive: (value: boolean) => void (isPermissionPromptActive.value = value),
     setResumeAuthActive: (value: boolean) => void (isResumeAuthActive.value = value),
-    markSkipNextHideClearToken,
-    clearSkipNextHideClearToken: skipWindow.close,
-    consumeSkipNextHideClearToken: skipWindow.consume,
+    beginTrip,
+    endTrip,
+    leave,
+    comeBack,
+    unlock,
   }
 })
 
-let pendingClear: ReturnType<typeof setTimeout> | undefined
-
-function beginGuard(pickingTime?: number): void {
-  clearTimeout(pendingClear)
+/** Runs what opens another screen, such as a picker. Returns undefined if nothing may open: see `beginTrip`. */
+export async function withPickerGuard<T>(open: () => Promise<T>, time?: number): Promise<T | undefined> {
   const lock = useAppLockStore()
-  lock.setPicking(true, pickingTime)
-  lock.markSkipNextHideClearToken()
-}
-
-/** Runs a picker. The guard stays on for a while after it, for the return. */
-export async function withPickerGuard<T>(action: () => T | Promise<T>, clearDelay = CLEAR_DELAY): Promise<T> {
-  beginGuard()
+  const trip = lock.beginTrip(time)
+  if (!trip) return undefined
   try {
-    return await action()
+    return await open()
   } finally {
-    clearTimeout(pendingClear)
-    pendingClear = setTimeout(endPickerGuard, clearDelay)
+    lock.endTrip(trip)
   }
-}
-
-/** For a picker whose result takes long to handle: the caller must call `endPickerGuard`. */
-export async function beginLongPickerGuard<T>(
-  action: () => T | Promise<T>,
-  pickingTime = LONG_PICKING_TIME,
-): Promise<T> {
-  beginGuard(pickingTime)
-  return action()
-}
-
-/** Returns whether the return must still be locked, which is never the case. */
-export function endPickerGuard(): false {
-  clearTimeout(pendingClear)
-  const lock = useAppLockStore()
-  lock.setPicking(false)
-  lock.clearSkipNextHideClearToken()
-  return false
 }

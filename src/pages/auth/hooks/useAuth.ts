@@ -6,7 +6,7 @@ import { closeSplash } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { onBackPress, onShow, usePopGesture } from '@/kit/pages'
 import { pause } from '@/kit/pause'
-import { useAppLockStore } from '@/store/modules/app-lock'
+import { useAppLockStore, withPickerGuard } from '@/store/modules/app-lock'
 import { useUserStore } from '@/store/modules/user'
 import {
   guardedNavigateTo,
@@ -26,6 +26,8 @@ import { classifyBiometricUnavailable, isBiometricLockout } from '../biometric-e
 
 /** The phone's prompt catches all taps. If a tap reaches the page after this time, in ms, no prompt has appeared. */
 const PROMPT_OPEN_TIMEOUT = 5000
+/** Phones close an unanswered prompt after this time, in ms. */
+const PROMPT_TIMEOUT = 30_000
 /** Closing a prompt can count as a return to the app, a moment before or after its answer, in ms. */
 const PROMPT_CLOSE_TIME = 1000
 
@@ -119,13 +121,15 @@ export function useAuth() {
     passwordMode.value = undefined
     nativeAuthStatus.value = 'authenticating'
     if (isNormalStart) markAuthEntered()
-    const answer = await BiometricAuthBridge.authenticate(titlePrefix.value)
+    const ask = () => BiometricAuthBridge.authenticate(titlePrefix.value)
+    // On some phones the prompt hides the app, which is open in the private mode.
+    const answer = isPrivateMode.value ? await withPickerGuard(ask, PROMPT_TIMEOUT) : await ask()
     if (isNormalStart) closeAuthInterval()
     // Ignore the answer if the prompt was cancelled meanwhile.
     if (!isOpen() || promptedAt !== startedAt) return
     promptedAt = undefined
     promptEndedAt = performance.now()
-    const { success, cancelled, code, message } = answer
+    const { success, cancelled, code, message } = answer ?? { success: false, cancelled: true }
     if (success) return succeed()
     const status = cancelled ? 'cancelled' : isBiometricLockout(code, message) ? 'locked' : 'failed'
     if (isPrivateMode.value && status !== 'locked') return dismiss()
@@ -149,7 +153,6 @@ export function useAuth() {
   /** Only the private mode page can be closed without unlocking. */
   function dismiss(): void {
     nativeAuthStatus.value = 'cancelled'
-    bus.emit('resume-auth:suppress-once')
     goBack()
   }
 

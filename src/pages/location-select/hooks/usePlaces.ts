@@ -5,7 +5,6 @@ import { openPermissionSettings } from '@/hooks/permission'
 import { useThisPage } from '@/hooks/useThisPage'
 import { position, runtimePosition } from '@/kit/location'
 import { logger } from '@/kit/log'
-import { withPickerGuard } from '@/store/modules/app-lock'
 import { wgs84ToGcj02 } from '@/utils/map'
 import {
   type Area,
@@ -62,7 +61,7 @@ export function usePlaces() {
 
   async function aroundPhone(): Promise<Answer> {
     try {
-      const { longitude, latitude } = await withPickerGuard(locate)
+      const { longitude, latitude } = await locate()
       return await around(wgs84ToGcj02(longitude, latitude))
     } catch (error) {
       const { message } = error as Error

@@ -1,5 +1,4 @@
 import { ref } from 'vue'
-import { useUnlockedLeave } from '@/hooks/useUnlockedLeave'
 import { bus } from '@/kit/bus'
 import { onShow } from '@/kit/pages'
 import { pause } from '@/kit/pause'
@@ -33,7 +32,7 @@ export function usePrivateMode() {
   }
 
   // Nothing would ask the next person who opens the app.
-  useUnlockedLeave(() => (isPrivate.value = false))
+  bus.on('app:left-open', () => (isPrivate.value = false))
   // The user has come back without a proof.
   onShow(() => {
     if (isAsking) setTimeout(stopWaiting, TURN_TIME)

@@ -10,8 +10,6 @@ import { toastHelper } from '@/utils/toast'
 const QUALITY = 75
 /** WeChat doesn't always answer. */
 const MAX_WAIT = 20_000
-/** The user may still choose a chat when the wait is over. */
-const GUARD_TIME = 60_000
 const log = logger('[WXShareDebug]')
 
 /** Sends pictures to WeChat. */
@@ -38,7 +36,7 @@ export function useWeChatShare(exportPicture: () => Promise<string>, buildSummar
     const image = platform() === 'ios' ? path : `file://${files.toAbsolute(path)}`
     const picture = { provider: 'weixin', scene, image, summary: buildSummary() } as const
     log.plain('share to', scene, 'with a summary of', picture.summary.length, 'characters')
-    await withPickerGuard(() => sendOrGiveUp(picture), GUARD_TIME)
+    await sendOrGiveUp(picture)
   }
 
   /** Ends with the answer, with the return to this page, or after a while. A late answer is still reported. */
@@ -52,8 +50,7 @@ export function useWeChatShare(exportPicture: () => Promise<string>, buildSummar
       const timer = setTimeout(end, MAX_WAIT)
       const attempt = { hasLeft: false, end }
       attempts.add(attempt)
-      share
-        .send(picture)
+      withPickerGuard(() => share.send(picture))
         .then(() => log.plain('sent'), tellFailure)
         .finally(end)
     })
