@@ -47,6 +47,8 @@ declare module '@/kit/storage' {
     [momentList: `varnel:home_moment_list:${string}`]: ScopedCacheEntry<MomentPage>
     /** The first page of each feed of stories. */
     [feed: `varnelListMomentsSocial_${string}`]: ScopedCacheEntry<MomentPage>
+    /** All stories that the user likes or has collected, as far as he has scrolled. */
+    [collection: `varnel:settings:collection:${string}`]: ScopedCacheEntry<MomentPage>
     'varnel:story:current_city': string
     [categories: `varnel:key_day:categories:${string}`]: ScopedCacheEntry<KeyDayCategory[]>
     [keyDays: `varnel:key_day:list:${string}`]: ScopedCacheEntry<KeyDayListPage>

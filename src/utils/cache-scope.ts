@@ -5,10 +5,7 @@ import { storage, type StoredValues } from '@/kit/storage'
 import { readStoredSession } from './logout-state'
 import { happenedWithin } from './time-window'
 
-/**
- * Cached answers, so that a page shows at once. Each belongs to one user, one build and one server, and expires after
- * a week.
- */
+/** Cached answers, so that a page shows at once. Each belongs to one user, one build and one server. */
 export interface ScopedCacheEntry<Data> {
   data: Data
   timestamp: number
@@ -16,7 +13,7 @@ export interface ScopedCacheEntry<Data> {
   scope: string
 }
 
-const LIFETIME = 7 * 24 * 60 * 60 * 1000
+const WEEK = 7 * 24 * 60 * 60 * 1000
 const log = logger('[Cache]')
 
 /** Without a user id the stored session names the user. */
@@ -36,15 +33,20 @@ type ScopedKey =
   | `varnel:home_page:${string}`
   | `varnel:home_moment_list:${string}`
   | `varnelListMomentsSocial_${string}`
+  | `varnel:settings:collection:${string}`
   | `varnel:key_day:categories:${string}`
   | `varnel:key_day:list:${string}`
 type DataOf<K extends ScopedKey> = StoredValues[K] extends ScopedCacheEntry<infer Data> ? Data : never
 
-export function readScopedCache<K extends ScopedKey>(key: K, userId: string): DataOf<K> | undefined {
+export function readScopedCache<K extends ScopedKey>(
+  key: K,
+  userId: string,
+  lifetime = WEEK,
+): DataOf<K> | undefined {
   const read = () => {
     const entry = storage.get(key) as ScopedCacheEntry<DataOf<K>> | ''
     if (!entry) return undefined
-    const isFresh = happenedWithin(LIFETIME, entry.timestamp)
+    const isFresh = happenedWithin(lifetime, entry.timestamp)
     if (!isFresh) storage.remove(key)
     return isFresh && entry.userId === userId && entry.scope === buildCacheScope(userId)
       ? entry.data
@@ -69,7 +71,7 @@ export function clearCacheByPrefix(prefix: string): void {
 
 /** For an account that is closed. */
 export function clearUserCaches(userId: string): void {
-  const isOwn = (key: string) => `${key}:`.includes(`|uid:${userId}:`)
+  const isOwn = (key: string) => [':', '_'].some((end) => `${key}:`.includes(`|uid:${userId}${end}`))
   for (const key of storage.keys()) if (isOwn(key)) storage.remove(key)
 }
 

@@ -186,8 +186,11 @@ test('sorting covers all pages and keeps the order of equal items', async () => 
   expect(text()).toBe('abcd')
 })
 
-test('reloading the first page keeps the pages below it; a pull replaces all', async () => {
-  const { loadMore, renew, refresh, text } = newList()
+test('reloading the first page keeps the pages below it; a pull replaces all; what shows is stored', async () => {
+  const stored: string[] = []
+  const writeCache = ({ items, next }: { items: Note[]; next: string }) =>
+    stored.push(items.map(({ id }) => id).join('') + next)
+  const { loadMore, renew, refresh, text } = newList({ writeCache })
   void loadMore()
   await requests[0]!.answer(page('bcd', 'c1'))
   void loadMore()
@@ -202,6 +205,7 @@ test('reloading the first page keeps the pages below it; a pull replaces all', a
   void refresh()
   await requests[4]!.answer(page('abd', 'c1'))
   expect(text()).toBe('abd')
+  expect(stored).toEqual(['bcdc1', 'bcdefgc2', 'abdefgc2', 'abdefghc3', 'abdc1'])
 })
 
 test('the next page waits at most three seconds for a slow reload, which still counts', async () => {

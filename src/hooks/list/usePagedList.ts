@@ -30,6 +30,8 @@ interface PagedListOptions<Item, Query> {
   query?: () => Query | undefined
   /** Reads a page from a cache. A cached first page is shown at once and then loaded again. */
   readCache?: (position: Position<Query>) => ListPage<Item> | undefined
+  /** Stores all rows after each answer, with the cursor of the page behind them. */
+  writeCache?: (rows: { items: Item[]; next: string }, query: Query) => void
   /** A page with fewer items is the last one, whatever its cursor is. */
   fullPage?: number
   /** Sorts the items; by default they keep the order of the pages. */
@@ -137,6 +139,8 @@ export function usePagedList<Item, Query = void>(
       const all = [...above, ...current, ...below]
       items.value = distinct(order ? all.sort(order) : all, keyOf)
       if (!below.length) next.value = isLast ? undefined : { ...position, cursor: page.next! }
+      const rows = { items: items.value, next: next.value?.cursor ?? '' }
+      if (!isCached) listOptions.writeCache?.(rows, position.query)
       return true
     })
     if (!isShown) return false

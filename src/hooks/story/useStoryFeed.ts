@@ -7,14 +7,23 @@ import { fetchMoments } from '@/utils/moment/calls'
 import { type Moment, readMomentPage } from '@/utils/moment/records'
 import { followStoryChanges } from '@/utils/moment/story-changes'
 
-/** A list of stories. Its first page is stored, so that it stands at once, also without network. */
+const HALF_A_DAY = 12 * 60 * 60 * 1000
+
+/**
+ * A list of stories. Its first page is stored, so that it stands at once, also without network. With `keepsAll` all
+ * pages are, for half a day, and also when the user clears the cache.
+ */
 export function useStoryFeed(
   query: () => MomentsRequest | undefined,
-  { takesNew = false, fullPage = 1 } = {},
+  { takesNew = false, fullPage = 1, keepsAll = false } = {},
 ) {
   const user = useUserStore()
-  const keyOf = (userId: string, request: MomentsRequest) =>
-    `varnelListMomentsSocial_${buildCacheScope(userId)}_${JSON.stringify(request)}` as const
+  function keyOf(userId: string, request: MomentsRequest) {
+    const scope = buildCacheScope(userId)
+    return keepsAll
+      ? (`varnel:settings:collection:${scope}:${request.biz}` as const)
+      : (`varnelListMomentsSocial_${scope}_${JSON.stringify(request)}` as const)
+  }
 
   const list = usePagedList<Moment, { owner: string; request: MomentsRequest }>({
     fullPage,
@@ -23,13 +32,17 @@ export function useStoryFeed(
       return owner && request ? { owner, request } : undefined
     },
     readCache({ cursor, query: { owner, request } }) {
-      const stored = cursor ? undefined : readScopedCache(keyOf(owner, request), owner)
+      if (cursor) return undefined
+      const stored = readScopedCache(keyOf(owner, request), owner, keepsAll ? HALF_A_DAY : undefined)
       const page = optional(readMomentPage)(stored)
       return page && { items: page.moments, next: page.next_cursor }
     },
+    writeCache({ items: moments, next: next_cursor }, { owner, request }) {
+      if (keepsAll) writeScopedCache(keyOf(owner, request), owner, { moments, next_cursor })
+    },
     async fetch({ cursor, query: { owner, request }, signal }) {
       const [, page] = await fetchMoments({ ...request, cursor }, { signal, isShowToast: false })
-      if (!cursor) writeScopedCache(keyOf(owner, request), owner, page)
+      if (!cursor && !keepsAll) writeScopedCache(keyOf(owner, request), owner, page)
       return page && { items: page.moments, next: page.next_cursor }
     },
   })
