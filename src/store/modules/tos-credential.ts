@@ -4,7 +4,7 @@ import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
 import { withTimeout } from '@/kit/with-timeout'
 import { call } from '@/utils/request'
-import { readTime, serverTimeOf } from '@/utils/request/server-time'
+import { readTime } from '@/utils/request/server-time'
 import { timeWindow } from '@/utils/time-window'
 import { useSafeVaultStore } from './safe-vault'
 import { useUserStore } from './user'
@@ -31,8 +31,7 @@ const MAX_MARGIN = 5 * 60_000
 const log = logger('[TosCredential]')
 
 /** How long the credential may be used: by the server's clock, and only until it soon expires. */
-function usableTime({ expire_time }: StorageCredential, header: Record<string, string>): number {
-  const serverTime = serverTimeOf(header)
+function usableTime({ expire_time }: StorageCredential, serverTime: number): number {
   const lifetime = (readTime(expire_time) ?? serverTime + DEFAULT_LIFETIME) - serverTime
   const margin = Math.floor(Math.max(lifetime, MIN_MARGIN) / 4)
   return lifetime - Math.min(MAX_MARGIN, Math.max(MIN_MARGIN, margin))
@@ -76,17 +75,13 @@ export const useTosCredentialStore = defineStore('tosCredential', () => {
 
   async function fetchCredential(slot: Slot, isKms: boolean): Promise<TosCredential> {
     for (let attempt = 1; attempt <= MAX_ATTEMPTS && slots.includes(slot); attempt++) {
-      let header: Record<string, string> = {}
-      const onResponseMeta = (meta: { header: Record<string, string> }) => void (header = meta.header)
-      const [error, data] = await call(
-        'tos/tmp_key',
-        { is_kms: isKms },
-        { isShowToast: false, onResponseMeta },
-      )
+      let serverTime = Date.now()
+      const onServerTime = (time: number) => void (serverTime = time)
+      const [error, data] = await call('tos/tmp_key', { is_kms: isKms }, { isShowToast: false, onServerTime })
       try {
         if (!data) throw new Error(error?.message ?? 'TOS 临时凭证返回为空')
         const credential = readCredential(data)
-        const time = usableTime(data, header)
+        const time = usableTime(data, serverTime)
         if (time <= 0) throw new Error('TOS 临时凭证已过期')
         // The session may have ended meanwhile.
         if (!slots.includes(slot)) break

@@ -18,7 +18,8 @@ export interface CallOptions {
   encrypt?: boolean
   /** Cancels the call and its repetition without a toast. The error has `isAbort`. */
   signal?: AbortSignal
-  onResponseMeta?: (meta: { header: Record<string, string> }) => void
+  /** Gets the time of the answer by the service's clock, in ms: the phone's clock may be wrong. */
+  onServerTime?: (time: number) => void
 }
 
 export interface RequestOptions extends CallOptions {

@@ -8,6 +8,7 @@ import {
   type RequestResult,
 } from './options'
 import { sendInOrder } from './replay'
+import { serverTimeOf } from './server-time'
 
 /** The session and the heritage in which a call was made, and its number among all calls. */
 interface Origin {
@@ -46,7 +47,7 @@ async function exchange(
   origin: Origin,
   onSent?: () => void,
 ): Promise<RequestResult> {
-  const { url, data, needToken = true, signal, onResponseMeta } = options
+  const { url, data, needToken = true, signal, onServerTime } = options
   const config = getConfig()
   const canned = config.mockAdapter && (await config.mockAdapter(url, data))
   if (canned) return readBody(canned)
@@ -57,24 +58,10 @@ async function exchange(
   const token = needToken ? config.getToken() : ''
   if (needToken && !token) return endSession(origin)
 
-  const sent = http.request({
-    url: config.baseUrl + url,
-    method: 'POST',
-    data: prepared.data,
-    header: {
-      'Content-Type': 'application/json',
-      os: 'wx_miniapp',
-      timestamp: String(Date.now()),
-      ...config.getHeaders(),
-      'Inherit-Token': origin.inheritToken,
-      ...prepared.header,
-      ...(token && { Authorization: token }),
-    },
-    signal,
-  })
+  const sent = transmit(prepared, origin, token)
   onSent?.()
   const { statusCode, header, data: body } = await sent
-  onResponseMeta?.({ header })
+  onServerTime?.(serverTimeOf(header))
   const result = readBody(await config.afterResponse(body, prepared, origin.session), statusCode)
   const [error] = result
   if (!needToken || error?.code !== 401 || error.isHandled) return result
@@ -85,6 +72,20 @@ async function exchange(
   return hasNewToken
     ? sendInOrder(origin.order, (onSent) => exchange(options, origin, onSent))
     : endSession(origin)
+}
+
+function transmit({ url, data, header, signal }: RequestOptions, { inheritToken }: Origin, token: string) {
+  const { baseUrl, getHeaders } = getConfig()
+  const headers = {
+    'Content-Type': 'application/json',
+    os: 'wx_miniapp',
+    timestamp: String(Date.now()),
+    ...getHeaders(),
+    'Inherit-Token': inheritToken,
+    ...header,
+    ...(token && { Authorization: token }),
+  }
+  return http.request({ url: baseUrl + url, method: 'POST', data, header: headers, signal })
 }
 
 function endSession({ session }: Origin): RequestResult {

@@ -8,7 +8,7 @@ export function readTime(value = ''): number | undefined {
   return Date.parse(value) || undefined
 }
 
-/** When the server answered, by its own clock, in ms: the phone's clock may be wrong. */
+/** When the server answered, by its own clock, in ms. */
 export function serverTimeOf(header: Record<string, string>): number {
   const find = (name: string) => Object.entries(header).find(([key]) => key.toLowerCase() === name)?.[1]
   return readTime(find('x-server-timestamp')) ?? readTime(find('date')) ?? Date.now()

@@ -1,7 +1,6 @@
 import type * as Wire from '@contract/vault'
 import { type FieldsOf, listOf, number, optional, record, text } from '../answers'
 import { call, type CallOptions, callToDelete, type RequestResult } from '../request'
-import { serverTimeOf } from '../request/server-time'
 import { readFilePage, readFolders, readOpenResult, readSafeBoxFile, readStatus } from './records'
 
 /** The token of an open vault goes with every call. Without a valid one the service refuses what reads or changes. */
@@ -10,23 +9,25 @@ type Lock = { is_lock: boolean; unlock_at: number }
 
 /** Adds `lockedFor`: the seconds until the vault can be opened again. They are counted by the server's clock. */
 async function withLockTime<Answer extends Lock>(
-  ask: (options: Pick<CallOptions, 'onResponseMeta'>) => Promise<RequestResult<Answer>>,
+  ask: (options: Pick<CallOptions, 'onServerTime'>) => Promise<RequestResult<Answer>>,
 ): Promise<RequestResult<Answer & { lockedFor: number }>> {
   let serverTime = Date.now()
-  const [error, answer] = await ask({ onResponseMeta: ({ header }) => (serverTime = serverTimeOf(header)) })
+  const [error, answer] = await ask({ onServerTime: (time) => (serverTime = time) })
   const lockedFor = answer?.is_lock ? Math.max(0, Math.ceil(answer.unlock_at - serverTime / 1000)) : 0
   return [error, answer && { ...answer, lockedFor }]
 }
 
 export const fetchSafeBoxStatus = (options: CallOptions) =>
-  withLockTime((meta) => call('safe_box/status', {}, { ...options, ...meta }, readStatus))
+  withLockTime((clock) => call('safe_box/status', {}, { ...options, ...clock }, readStatus))
 
 export const setSafeBoxPassword = (password: string) =>
   call('safe_box/password/set', { password }, { isShowToast: false, once: true })
 
 /** Without a token in the answer the vault is locked for a while. */
 export const openSafeBox = (password: string) =>
-  withLockTime((meta) => call('safe_box/open', { password }, { isShowToast: true, ...meta }, readOpenResult))
+  withLockTime((clock) =>
+    call('safe_box/open', { password }, { isShowToast: true, ...clock }, readOpenResult),
+  )
 
 /** Returns the proof for `resetSafeBoxPassword`. */
 export const verifySafeBoxResetCode = (code: string) =>

@@ -3,7 +3,6 @@ import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
 import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
 import { navigateBackWithFallback } from '@/utils/navigation'
-import { serverTimeOf } from '@/utils/request/server-time'
 import { confirmOverwriting, confirmSavingAsNew } from '@/utils/save-questions'
 import { toastHelper } from '@/utils/toast'
 import { fetchSafeBoxFile, fetchSafeBoxFiles, saveSafeBoxFile } from '@/utils/vault/calls'
@@ -37,7 +36,7 @@ export function useVaultSave({
     let now = Date.now()
     const [, page] = await fetchSafeBoxFiles(
       { limit: 10 },
-      { isShowToast: true, onResponseMeta: ({ header }) => (now = serverTimeOf(header)) },
+      { isShowToast: true, onServerTime: (time) => (now = time) },
     )
     if (!page) return false
     const sentAt = now - (performance.now() - at) - SECOND
