@@ -32,6 +32,9 @@ export interface Answer<Data = object> {
  */
 export const IDEMPOTENCY_KEY = 'Idempotency-Key'
 
+/** The code of a call about something that isn't there, or that the caller may not see. */
+export const NOT_FOUND = 404
+
 /** Why a call was refused, where the app has to do more than show the message. */
 export const REASON = {
   TOKEN_INVALID: 'TOKEN_INVALID',

@@ -103,6 +103,7 @@ test('without a proof nothing of the vault can be read, and nothing typed is los
   await phone.locator('.van-image-preview__image').first().waitFor({ state: 'hidden' })
   // iOS's swipe back closes the sheet, but not the locked page.
   await phone.goBack()
+  await phone.getByLabel('六位数字密码').last().waitFor({ state: 'hidden' })
   await phone.goBack()
   await detail(phone).getByText('进入保险柜').click()
   await typePassword(phone, PASSWORD)

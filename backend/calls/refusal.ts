@@ -1,4 +1,4 @@
-import { type Answer, REASON, type Reason } from '../../contract/envelope'
+import { type Answer, NOT_FOUND, REASON, type Reason } from '../../contract/envelope'
 
 /** Thrown by whoever finds that a call can't be carried out; the caller gets it as the answer. */
 export class Refusal extends Error {
@@ -17,7 +17,7 @@ export function refuse(message: string, code = 400): never {
 }
 
 export const signedOut = () => new Refusal(401, '登录已过期，请重新登录')
-export const notFound = () => new Refusal(404, '内容不存在')
+export const notFound = () => new Refusal(NOT_FOUND, '内容不存在')
 export const badForm = () => new Refusal(400, '请求格式不正确')
 export const unverified = () => new Refusal(403, '请先完成实名认证', REASON.REAL_NAME)
 

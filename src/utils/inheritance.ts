@@ -1,7 +1,7 @@
 import type * as Wire from '@contract/inheritance'
 import { EMAIL_CODE_TYPE } from '@contract/session'
 import { type FieldsOf, flag, listOf, optional, record, text } from './answers'
-import { call, type CallOptions } from './request'
+import { call, type CallOptions, callToDelete } from './request'
 
 /** For calls of the user's own life that may be made while he reads what somebody has left to him. */
 export const OWN_LIFE = { header: { 'Inherit-Token': '' } }
@@ -31,7 +31,8 @@ export const fetchHeirs = (options: CallOptions) =>
 export const saveHeirs = (heirs: Heir[]) =>
   call('account/inherit/heir/save', { heirs }, { isShowToast: true })
 
-export const deleteHeir = (id: string) => call('account/inherit/delete', { ids: [id] }, { isShowToast: true })
+/** Returns whether he is gone. */
+export const deleteHeir = (id: string) => callToDelete('account/inherit/delete', { ids: [id] })
 
 /** What all heirs get, by ids. */
 export const updateInheritRange = (range: {

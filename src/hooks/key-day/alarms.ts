@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import {
   KEY_DAY_AI_STATUS as STATUS,
   type KeyDayReminder,
@@ -19,7 +20,6 @@ import { deleteKeyDay, fetchKeyDayInfo } from '@/utils/key-day/calls'
  */
 
 const ALARM_LENGTH = 30 * 60_000
-const NOT_FOUND = 404
 /** How long the service needs for a sentence, in ms. */
 const READING_TIME = 3000
 const MAX_TRIES = 10

@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import { computed, ref, shallowRef } from 'vue'
 import { bus } from '@/kit/bus'
 import { useUserStore } from '@/store/modules/user'
@@ -101,7 +102,7 @@ export async function handlePublishTopics(id: string, is_public: boolean, topics
   const endLoading = toastHelper.showLoading(is_public ? '发布中...' : '修改中...')
   const topicIds = topics.map((topic) => topic.id)
   const answer = await updateMomentPublic(id, is_public, topicIds)
-  if (answer[0]?.code === 404) announceGone(id)
+  if (answer[0]?.code === NOT_FOUND) announceGone(id)
   const isDone = await isChangeSaved(answer, id, (moment) => moment.is_public === is_public)
   endLoading()
   return showResult(isDone, is_public ? '已发布到故事圈' : '已标记为私密')
@@ -111,7 +112,7 @@ export async function handlePublishTopics(id: string, is_public: boolean, topics
 export async function markAsFeatured(id: string, is_featured: boolean): Promise<boolean> {
   const endLoading = toastHelper.showLoading('处理中...', false)
   const answer = await updateMomentFeatured(id, is_featured)
-  if (answer[0]?.code === 404) announceGone(id)
+  if (answer[0]?.code === NOT_FOUND) announceGone(id)
   const isDone = await isChangeSaved(answer, id, (moment) => moment.is_featured === is_featured)
   endLoading()
   return showResult(isDone, is_featured ? '已设为精华' : '已取消精华标记')

@@ -19,7 +19,8 @@ interface ItemEditingOptions<Item> {
   noun: string
   /** With an id the item is renamed. */
   save: (name: string, id?: string) => Promise<RequestResult>
-  remove: (id: string) => Promise<RequestResult>
+  /** Returns whether the item is gone. */
+  remove: (id: string) => Promise<boolean>
   /** Gets all ids in their new order. Its failure is shown here. */
   sort: (ids: string[]) => Promise<RequestResult>
   /** The service has changed something: load the items again. */
@@ -99,7 +100,7 @@ export function useItemEditing<Item extends NamedItem>(options: ItemEditingOptio
 
   async function confirmDelete(): Promise<void> {
     const item = deleted.value
-    if (!item || !(await change('删除中...', () => remove(item.id)))) return
+    if (!item || !(await ask('删除中...', () => remove(item.id)))) return
     toastHelper.showToast({ title: '删除成功', icon: 'success' })
     onChange()
   }

@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import { ref, shallowRef } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
@@ -6,8 +7,6 @@ import { type Moment, readMoment } from '@/utils/moment/records'
 import { readStoryDetailCache, writeStoryDetailCache } from '@/utils/moment/story-cache'
 import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
-
-const NOT_FOUND = 404
 
 /** One story: shown from its copy at once, then as the service has it. A story that is gone closes the page. */
 export function useStoryDetail({ isStored = () => true }: { isStored?: () => boolean } = {}) {

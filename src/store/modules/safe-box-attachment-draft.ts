@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { bus } from '@/kit/bus'
@@ -50,7 +51,6 @@ declare module '@/kit/bus' {
   }
 }
 
-const NOT_FOUND = 404
 const log = logger('[safe-box-attachment-draft]')
 
 /**

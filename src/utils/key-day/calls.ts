@@ -121,10 +121,10 @@ export const fetchKeyDayCategories = (options: CallOptions) =>
 
 /** With an id the category is renamed. */
 export const saveKeyDayCategory = (name: string, id?: string) =>
-  call('key_day/category/save', { id, name }, { isShowToast: true })
+  call('key_day/category/save', { id, name }, { isShowToast: true, retry: true, once: !id })
 
-export const deleteKeyDayCategory = (id: string) =>
-  call('key_day/category/delete', { id }, { isShowToast: true })
+/** Returns whether it is gone. */
+export const deleteKeyDayCategory = (id: string) => callToDelete('key_day/category/delete', { id })
 
 /** `ids` are all categories in their new order. The sheet shows the error. */
 export const sortKeyDayCategories = (ids: string[]) =>

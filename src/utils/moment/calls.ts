@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import type { MomentSaveRequest, MomentsRequest } from '@contract/moments'
 import { bus } from '@/kit/bus'
 import { pause } from '@/kit/pause'
@@ -39,9 +40,10 @@ export const fetchMomentTags = (include_untag = false) =>
 
 /** With an id the tag is renamed. */
 export const saveMomentTag = (name: string, id?: string) =>
-  call('moment/tag/save', { id, name }, { isShowToast: true })
+  call('moment/tag/save', { id, name }, { isShowToast: true, retry: true, once: !id })
 
-export const deleteMomentTag = (id: string) => call('moment/tag/delete', { id }, { isShowToast: true })
+/** Returns whether it is gone. */
+export const deleteMomentTag = (id: string) => callToDelete('moment/tag/delete', { id })
 
 /** All own moments of a month: "2026-12". */
 export const fetchMomentsOfMonth = (date: string, options: CallOptions) =>
@@ -86,7 +88,7 @@ async function isFoundChanged(id: string, isChanged: (moment: Moment) => boolean
     const [refusal, moment] = await requestMomentDetail(id, { isShowToast: false, ...OWN_LIFE })
     // Canned answers bring another moment.
     if (moment?.id === id) return isChanged(moment)
-    if (refusal?.code === 404) return false
+    if (refusal?.code === NOT_FOUND) return false
   }
   void tellLater(id)
   return false
@@ -99,7 +101,7 @@ async function tellLater(id: string): Promise<void> {
   for (const delay of LATE_DELAYS) {
     await pause(delay)
     const [refusal, moment] = await requestMomentDetail(id, { isShowToast: false, ...OWN_LIFE })
-    if (refusal?.code === 404) return
+    if (refusal?.code === NOT_FOUND) return
     if (moment?.id !== id) continue
     bus.emit('updateShortNote', moment)
     return bus.emit(

@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import type { MomentSaveRequest } from '@contract/moments'
 import { deleteMoment, fetchMomentsOfMonth, requestMomentDetail } from './calls'
 import type { Moment, MomentMedia } from './records'
@@ -44,7 +45,7 @@ export async function findSentMoment(
 ): Promise<Moment | false | undefined> {
   if (sent.id) {
     const [error, stored] = await requestMomentDetail(sent.id, { isShowToast })
-    return stored ?? (error?.code === 404 ? false : undefined)
+    return stored ?? (error?.code === NOT_FOUND ? false : undefined)
   }
   const [, found] = await fetchMomentsOfMonth(monthOf(sent.momentTime), { isShowToast })
   return (

@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import { bus } from '@/kit/bus'
 import { optimisticUpdate } from '@/utils/optimistic-update'
 import { collectMoment, likeMoment } from './calls'
@@ -61,7 +62,7 @@ async function react(
     (isOn) => announce(isOn ? after : before),
     async () => {
       const [error, values] = await ask()
-      if (error?.code === 404) announceGone(id)
+      if (error?.code === NOT_FOUND) announceGone(id)
       return error ? false : (values ?? {})
     },
   )

@@ -1,5 +1,5 @@
 import type { AnswerOf, Path, RequestOf } from '@contract/calls'
-import { API_PREFIX } from '@contract/envelope'
+import { API_PREFIX, NOT_FOUND } from '@contract/envelope'
 import { sendOnce } from './once'
 import { type CallOptions, getConfig, type RequestOptions, type RequestResult } from './options'
 import { send, showError } from './send'
@@ -36,7 +36,7 @@ export async function call<P extends Path, Data = AnswerOf<P>>(
 /** Deletes something of the user. Returns whether it is gone, also if it was before: here or on another phone. */
 export async function callToDelete<P extends Path>(path: P, data: RequestOf<P> & object): Promise<boolean> {
   const [error] = await request({ url: API_PREFIX + path, data, isShowToast: false, retry: true })
-  if (!error || error.code === 404) return true
+  if (!error || error.code === NOT_FOUND) return true
   showError(error)
   return false
 }

@@ -1,5 +1,6 @@
 import type * as Wire from '@contract/vault'
 import { type FieldsOf, listOf, number, optional, record, text } from '../answers'
+import { OWN_LIFE } from '../inheritance'
 import { call, type CallOptions, callToDelete, type RequestResult } from '../request'
 import { readFilePage, readFolders, readOpenResult, readSafeBoxFile, readStatus } from './records'
 
@@ -34,16 +35,18 @@ export const verifySafeBoxResetCode = (code: string) =>
   call('safe_box/password/reset/verify', { code }, { isShowToast: true }, ({ token }) => text(token))
 
 export const resetSafeBoxPassword = (password: string, token: string) =>
-  call('safe_box/password/reset', { password, token }, { isShowToast: true })
+  call('safe_box/password/reset', { password, token }, { isShowToast: true, once: true })
 
 export const fetchFolders = (options: CallOptions) => call('safe_box/folders', {}, options, readFolders)
 
-export const createFolder = (name: string) => call('safe_box/folder/create', { name }, { isShowToast: true })
+export const createFolder = (name: string) =>
+  call('safe_box/folder/create', { name }, { isShowToast: true, once: true })
 
 export const updateFolder = (id: string, name: string) =>
-  call('safe_box/folder/update', { id, name }, { isShowToast: true })
+  call('safe_box/folder/update', { id, name }, { isShowToast: true, retry: true })
 
-export const deleteFolder = (id: string) => call('safe_box/folder/delete', { id }, { isShowToast: true })
+/** Returns whether it is gone. */
+export const deleteFolder = (id: string) => callToDelete('safe_box/folder/delete', { id })
 
 /** `folder_ids` are all folders in their new order. The sheet shows the error. */
 export const sortFolders = (folder_ids: string[]) =>
@@ -62,9 +65,6 @@ export const fetchSafeBoxFile = (id: string, options: CallOptions) =>
 export const saveSafeBoxFile = (file: Wire.SafeBoxFileSaveRequest) =>
   call('safe_box/file/save', file, { isShowToast: true }, ({ id }) => text(id) || text(file.id))
 
-/** For the user's own vault, even while he reads as an heir. */
-const OWN_VAULT = { header: { 'Inherit-Token': '' } }
-
 /**
  * Works while the vault is closed, because uploads end then too. Returns an item with the new attachment alone, whose
  * address opens it.
@@ -76,7 +76,7 @@ export const addAttachment = (
   call(
     'safe_box/file/attachment/add',
     { id, ...attachment },
-    { isShowToast: false, ...OWN_VAULT },
+    { isShowToast: false, ...OWN_LIFE },
     ({ media, file }) => readSafeBoxFile({ medias: media && [media], files: file && [file] }),
   )
 

@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import { computed, reactive, shallowRef } from 'vue'
 import { bus } from '@/kit/bus'
 import { createMomentComment, type MomentReply, replyMomentComment } from '@/utils/moment/comments'
@@ -42,7 +43,7 @@ export function useCommentSending(
       : createMomentComment(momentId(), sent.trim()))
     change(key, { isSending: false })
     // The story, or the comment, is gone.
-    if (error?.code === 404) on.gone()
+    if (error?.code === NOT_FOUND) on.gone()
     if (error) return false
     toastHelper.showToast({ title: '发送成功' })
     const hasWrittenOn = drafts.get(key)?.text !== sent

@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import { usePagedList } from '@/hooks/list/usePagedList'
 import { showModal } from '@/kit/dialogs'
 import {
@@ -11,8 +12,6 @@ import {
 } from '@/utils/moment/comments'
 import { optimisticUpdate } from '@/utils/optimistic-update'
 import { toastHelper } from '@/utils/toast'
-
-const NOT_FOUND = 404
 
 /** The comments under a story, each with its replies. */
 export function useComments(

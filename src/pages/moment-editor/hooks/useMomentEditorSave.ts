@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import { ref } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
@@ -48,7 +49,7 @@ export function useMomentEditorSave(
   async function joinStored(): Promise<boolean> {
     const [error, stored] = await requestMomentDetail(editedId.value, { isShowToast: true })
     if (stored) return isOwnChange(stored) || moment.takeOver(stored) || confirmOverwriting()
-    if (error?.code !== 404) return false
+    if (error?.code !== NOT_FOUND) return false
     announceGone(editedId.value)
     if (!(await confirmSavingAsNew())) return false
     editedId.value = ''
@@ -140,7 +141,7 @@ export function useMomentEditorSave(
     if (!id) return !form.unanswered || !mayBeCreatedHere() || withdrawSentMoment(form.unanswered)
     if (!unanswered.length) return true
     const [error, stored] = await requestMomentDetail(id, { isShowToast: false })
-    if (!stored) return error?.code === 404
+    if (!stored) return error?.code === NOT_FOUND
     if (!isOwnChange(stored)) return true
     const before = moment.loaded.value!
     // The service has deleted the files of removed photos.

@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import { useThisPage } from '@/hooks/useThisPage'
 import type { useUserProfile } from '@/hooks/useUserProfile'
 import { useUserStore } from '@/store/modules/user'
@@ -34,7 +35,7 @@ export function useInheritance({
     isOpening = true
     const [error, access] = (await waitFor('加载中...', fetchInheritAuthToken(id), false)) ?? []
     // The owner has withdrawn it.
-    if (error?.code === 404) void reloadProfile()
+    if (error?.code === NOT_FOUND) void reloadProfile()
     const isAccepted =
       access?.access_token &&
       isInFront() &&

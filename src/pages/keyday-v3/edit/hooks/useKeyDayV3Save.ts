@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import { type KeyDayUpdateRequest, REMINDER_TYPE } from '@contract/key-days'
 import { computed, ref } from 'vue'
 import { deleteWithAlarm, hasAlarm, writeAlarm } from '@/hooks/key-day/alarms'
@@ -71,19 +72,19 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   }
 
   /** The id of a new key day; '' if the service doesn't have it, undefined if that can't be found out. */
-  async function findStored(sent: KeyDayUpdateRequest): Promise<string | undefined> {
-    const keyDays = await fetchAllKeyDays(sent.is_private === 1, { isShowToast: true })
+  async function findStored(sent: KeyDayUpdateRequest, isShowToast: boolean): Promise<string | undefined> {
+    const keyDays = await fetchAllKeyDays(sent.is_private === 1, { isShowToast })
     return keyDays && (keyDays.find((keyDay) => isSameKeyDay(keyDay, sent))?.id ?? '')
   }
 
   /** The others are told even if the user has left meanwhile. */
   async function send(urls: string[]): Promise<boolean> {
-    const knownId = form.id || (unanswered ? await findStored(unanswered) : '')
+    const knownId = form.id || (unanswered ? await findStored(unanswered, true) : '')
     if (knownId === undefined) return false
     form.id = knownId
     const request = buildUpdateRequest(urls)
     let [error] = await updateKeyDay(request, { isShowToast: true })
-    if (error?.code === 404 && request.id) {
+    if (error?.code === NOT_FOUND && request.id) {
       events.emitRefresh({ deleted: true, id: request.id })
       if (!(await confirmSavingAsNew())) return false
       form.id = request.id = ''
@@ -94,7 +95,10 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     events.emitRefresh({ id: request.id })
     // The service doesn't name a new key day.
     const isNewWithAlarm = !request.id && hasAlarm(request)
-    alarm = await writeAlarm(request.id || (isNewWithAlarm && (await findStored(request))) || '', request)
+    alarm = await writeAlarm(
+      request.id || (isNewWithAlarm && (await findStored(request, false))) || '',
+      request,
+    )
     return true
   }
 

@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useVaultGate } from '@/hooks/vault/useVaultGate'
 import { bus } from '@/kit/bus'
@@ -6,7 +7,6 @@ import { attachmentsOf, type VaultAttachment } from '@/utils/vault/attachments'
 import { fetchSafeBoxFile } from '@/utils/vault/calls'
 import type { SafeBoxFile } from '@/utils/vault/records'
 
-const NOT_FOUND = 404
 /** Signed addresses open their files for an hour. */
 const ADDRESS_LIFE = 50 * 60 * 1000
 

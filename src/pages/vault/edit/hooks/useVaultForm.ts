@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import { SAFE_BOX_FILE_TEMPLATE_TYPE as TYPE, type SafeBoxFileTemplateType } from '@contract/vault'
 import { computed, reactive, ref, watch } from 'vue'
 import { useVaultGate } from '@/hooks/vault/useVaultGate'
@@ -10,8 +11,6 @@ import { fetchSafeBoxFile } from '@/utils/vault/calls'
 import { changeTemplateFields, getVaultTemplateEntries } from '@/utils/vault/content'
 import type { SafeBoxFile } from '@/utils/vault/records'
 import { useAttachments } from './useAttachments'
-
-const NOT_FOUND = 404
 
 export interface VaultFields {
   title: string

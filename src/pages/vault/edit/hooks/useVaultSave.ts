@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import { ref } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
@@ -9,7 +10,6 @@ import { fetchSafeBoxFile, fetchSafeBoxFiles, saveSafeBoxFile } from '@/utils/va
 import type { SafeBoxFile } from '@/utils/vault/records'
 import type { useVaultForm } from './useVaultForm'
 
-const NOT_FOUND = 404
 /** The service counts in whole seconds. */
 const SECOND = 1000
 const toast = (title: string, icon?: 'success') => toastHelper.showToast({ title, icon })
