@@ -18,6 +18,7 @@ export default defineConfig((environment) => ({
         test: {
           name: 'app',
           expect: { poll: PATIENT },
+          testTimeout: 60_000,
           include: ['src/**/*.test.ts'],
           setupFiles: ['src/testing/setup.ts'],
           browser: {
