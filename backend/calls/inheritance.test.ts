@@ -2,8 +2,10 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { REASON } from '../../contract/envelope'
 import type { Shareable } from '../../contract/wire'
 import { blankCategory, blankTag } from '../records/blanks'
+import { SHEN_FANG } from '../seed/accounts'
 import { SHEN_FANG_CODE } from '../seed/inheritance'
-import { type App, startTestServices } from '../test-services'
+import { type App, draft, startTestServices } from '../test-services'
+import { isShared } from './objects'
 
 let services: Awaited<ReturnType<typeof startTestServices>>
 beforeAll(async () => void (services = await startTestServices()))
@@ -94,6 +96,10 @@ it('hides from heirs what came out of a deleted folder, until its owner has put 
   }
   await father.ask('safe_box/folder/delete', { id: folder!.id! })
   expect(await sees()).toEqual([0, 403])
+  // His grant doesn't open what others leave to their heirs.
+  const { state, webOrigin } = services.backend
+  const ofOther = state.objects.find((one) => one.owner === SHEN_FANG && isShared(services.backend, one))!
+  expect((await fetch(`${webOrigin}/${ofOther.id}`, { headers })).status).toBe(403)
   await father.ask('safe_box/file/save', { ...letter, id, folder_id: home })
   expect(await sees()).toEqual([0, 403])
   await father.ask('safe_box/file/folder/update', { id, folder_id: home })
@@ -141,9 +147,39 @@ it('leaves to heirs what has no tag or category, once its owner has chosen that'
   await father.ask('key_day/category/delete', secret)
   await toggle(father, '默认')
   expect(await found()).toEqual([])
-  await toggle(father, '无标签', '未分类')
-  await toggle(father, '无标签', '未分类')
-  expect(await found()).toEqual(own)
+
+  // It stays so when its owner edits it, or takes an edit back.
+  const { id, type, start_time, session_id } = keyDay
+  const story = draft({ id: moment.id, title: own[0]! })
+  const day = { id, type, start_time, title: own[1]! }
+  const sentence = { text: '带上病历', is_private: 0, session_id } as const
+  await father.ask('moment/save', story)
+  await father.ask('key_day/update', day)
+  expect(await found()).toEqual([])
+  await father.ask('key_day/publish', sentence)
+  await father.ask('key_day/confirm_or_cancel', { id, is_confirm: false })
+  expect(await found()).toEqual([])
+
+  async function shareAgain() {
+    await toggle(father, '无标签', '未分类')
+    await toggle(father, '无标签', '未分类')
+    expect(await found()).toEqual(own)
+  }
+  // Nor do they see what is written for a tag or category that is gone by then.
+  await shareAgain()
+  await father.ask('moment/save', { ...story, tag_ids: [secret.id] })
+  await father.ask('key_day/update', { ...day, category_id: secret.id })
+  expect(await found()).toEqual([])
+  await shareAgain()
+  await father.ask('key_day/publish', { ...sentence, category_id: secret.id })
+  await father.ask('key_day/confirm_or_cancel', { id, is_confirm: true })
+  expect(await found()).toEqual([own[0]])
+  state.categories.add({ ...blankCategory, ...secret })
+  await father.ask('key_day/category/move', { id, category_id: secret.id })
+  await father.ask('key_day/publish', sentence)
+  await father.ask('key_day/category/delete', secret)
+  await father.ask('key_day/confirm_or_cancel', { id, is_confirm: false })
+  expect(await found()).toEqual([own[0]])
 })
 
 it('lets in the heir alone, and when the owner drops him nobody, without signing him out', async () => {
@@ -157,6 +193,14 @@ it('lets in the heir alone, and when the owner drops him nobody, without signing
   await father.ask('account/inherit/delete', { ids: heirs!.map(({ id }) => id!) })
   expect(await app.call('moments', {})).toMatchObject({ code: 403, reason: REASON.INHERIT_TOKEN_INVALID })
   expect((await app.ask('user/profile', {})).inherit_relations).toEqual([])
+
+  // Whoever switches his inheritance off chooses anew what the next heir gets.
+  await father.ask('account/inherit/is_enable/update', { is_enable: false })
+  const next = { username: '周岩', phone: '13800000002' }
+  await father.ask('account/inherit/heir/save', { heirs: [next] })
+  const [range] = (await father.ask('account/inherit', {})).heirs!
+  const all = [range!.tags!, range!.categories!, range!.safe_box_folders!].flat()
+  expect(all.filter(({ is_inherit }) => is_inherit)).toEqual([])
 })
 
 it('lets the named heir bind a code, again if he likes, and nobody else after him', async () => {

@@ -25,6 +25,10 @@ export const ownCategory = ({ state, user }: Caller, id: string): string | undef
   return category?.owner === user.id && !category.type ? id : undefined
 }
 
+/** Whether a key day was written for a category that has been deleted meanwhile: no heir gets it. */
+export const isCategoryGone = ({ state, user }: Caller, id = ''): boolean =>
+  id !== '' && state.categories.get(id)?.owner !== user.id
+
 const changeable = (caller: Caller, id: string): StoredCategory => {
   const category = caller.own(caller.state.categories, id)
   return category.type ? refuse('系统分类不能修改') : category

@@ -18,7 +18,7 @@ import { flag, type Form, id, list, maybe, number, oneOf, paged, record, text, w
 import { page } from '../paging'
 import { notFound, refuse } from '../refusal'
 import type { Whole } from '../views'
-import { ALL_SHARED, isKeyDayShared, ownCategory, UNCATEGORISED } from './categories'
+import { ALL_SHARED, isCategoryGone, isKeyDayShared, ownCategory, UNCATEGORISED } from './categories'
 import { type Occurrence, occurrenceOf, readTime, timeDisplay, writeTime } from './occurrences'
 import { recognise, TYPE_NAMES } from './recognition'
 
@@ -192,6 +192,7 @@ export const keyDays: Handlers<KeyDayCalls> = {
         ...keyDay,
         is_private,
         category: ownCategory(caller, category_id),
+        is_withheld: keyDay.is_withheld || isCategoryGone(caller, category_id),
         image_urls,
         texts: [...keyDay.texts, text],
         before: known?.ai_status ? known.before : known,
@@ -224,8 +225,9 @@ export const keyDays: Handlers<KeyDayCalls> = {
       if (content.end_time && content.end_time < content.start_time) refuse('结束时间不能早于开始时间')
       const keyDay = id ? caller.own(state.keyDays, id) : newKeyDay(user.id, now)
       const category = ownCategory(caller, category_id)
+      const is_withheld =
+        isCategoryGone(caller, category_id) || (keyDay.is_withheld && category === keyDay.category)
       // What was said to the recognition before no longer holds against what is written here.
-      const is_withheld = keyDay.is_withheld && category === keyDay.category
       state.keyDays.add({ ...keyDay, ...content, ...settled, category, is_withheld, texts: [] })
     },
   ),
@@ -238,9 +240,10 @@ export const keyDays: Handlers<KeyDayCalls> = {
     const { state } = caller
     const keyDay = caller.own(state.keyDays, id)
     if (!is_confirm) {
-      const { before, is_withheld } = keyDay
+      const { before } = keyDay
       // Its category may have been deleted meanwhile.
       const category = ownCategory(caller, before?.category ?? '')
+      const is_withheld = keyDay.is_withheld || isCategoryGone(caller, before?.category)
       if (before) state.keyDays.add({ ...before, category, is_withheld })
       else removeWithAll(state, id)
       return

@@ -154,7 +154,8 @@ export const moments: Handlers<MomentCalls> = {
         ...moment,
         ...content,
         tags,
-        is_withheld: moment.is_withheld && !moment.tags.length,
+        // No heir gets what was written for tags that have been deleted meanwhile.
+        is_withheld: tag_ids.length ? !tags.length : moment.is_withheld && !moment.tags.length,
         ...publishing(caller, moment, is_public, topic_ids),
       })
       return { id: moment.id }
