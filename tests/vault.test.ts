@@ -72,8 +72,13 @@ test('a photo whose upload died with the phone is sent again and attached once',
   phone = await world.openPhone(BIOMETRICS_PASS, 'owner')
   await openVault(phone)
   await phone.getByText('[租房] 有文件上传失败').click()
+  // It ends while the vault is closed: whoever opens that again sees the photo.
+  await world.order('session', { phone: OWNER, do: 'vault_expire' })
   await editor(phone).getByText('重新上传').click()
+  await typePassword(phone, PASSWORD)
   await expect.poll(() => editor(phone).locator('.tile .mask').count()).toBe(0)
+  const isShown = (picture: Element) => (picture as HTMLImageElement).naturalWidth > 0
+  await expect.poll(() => editor(phone).locator('.tile img').last().evaluate(isShown)).toBe(true)
   await editor(phone).getByText('保存', { exact: true }).click()
   await editor(phone).waitFor({ state: 'detached' })
 

@@ -113,24 +113,24 @@ export const vaultItems: Handlers<VaultItemCalls> = {
     },
   ),
 
-  // Uploads end when they do: this one also works while the vault is closed.
+  // Uploads end when they do: this one also works while the vault is closed. Then it tells only what was sent.
   'safe_box/file/attachment/add': call(
     { id, media: maybe(media), file: maybe(attachment) },
     ({ id, media, file }, caller) => {
-      const { backend, state, now } = caller
+      const { backend, state, vaultToken, now } = caller
       const { medias, files } = caller.own(state.vaultItems, id)
       const sameAs = (entry: { url?: string }) => (other: { url?: string }) => other.url === entry.url
       if (media) {
         const sent = keep(caller, media, [])
         const known = medias.find(sameAs(sent))
         if (!known) state.vaultItems.change(id, { medias: [...medias, sent] })
-        return { media: mediaView(backend, known ?? sent) }
+        return { media: vaultToken ? mediaView(backend, known ?? sent) : sent }
       }
       if (!file) throw badForm()
       const sent = withTime(keep(caller, file, []), now)
       const known = files.find(sameAs(sent))
       if (!known) state.vaultItems.change(id, { files: [...files, sent] })
-      return { file: attachmentView(backend, known ?? sent) }
+      return { file: vaultToken ? attachmentView(backend, known ?? sent) : sent }
     },
   ),
 

@@ -110,6 +110,15 @@ it('serves an uploaded photo as small as asked, by a signed address that ends', 
   const { width, height } = await sharp(await small.arrayBuffer()).metadata()
   expect([width, height]).toEqual([720, 360])
   expect((await fetch(url)).status).toBe(403)
+
+  // An upload may end after the vault was closed: its file is attached, but nothing is opened or told.
+  const closed = await services.signedIn('13800000001')
+  const sent = { media: { type: MEDIA_TYPE.IMAGE, url } }
+  expect(await closed.ask('safe_box/file/attachment/add', { id, ...sent })).toEqual(sent)
+  const file = { url: await upload(closed), name: 'a.jpg', created_at: 1 }
+  expect(await closed.ask('safe_box/file/attachment/add', { id, file })).toEqual({ file })
+  expect((await owner.ask('safe_box/file/info', { id })).file!.files).toMatchObject([{ name: 'a.jpg' }])
+
   await moveClock(3601)
   expect((await fetch(medias![0]!.url!)).status).toBe(403)
   await moveClock(0)

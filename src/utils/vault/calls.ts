@@ -66,8 +66,8 @@ export const saveSafeBoxFile = (file: Wire.SafeBoxFileSaveRequest) =>
   call('safe_box/file/save', file, { isShowToast: true }, ({ id }) => text(id) || text(file.id))
 
 /**
- * Works while the vault is closed, because uploads end then too. Returns an item with the new attachment alone, whose
- * address opens it.
+ * Works while the vault is closed, because uploads end then too. Returns an item with the new attachment alone. Its
+ * address opens it only if the vault was open.
  */
 export const addAttachment = (
   id: string,

@@ -45,6 +45,14 @@ export function useAttachments(fileId: () => string, title: () => string) {
     items.value = [...attached, ...drafts.draftsOf(fileId()).map(({ item }) => item)]
   }
 
+  /** Something was attached while the vault was closed: its address doesn't open it. */
+  const hasUnsigned = () => items.value.some(({ id, url }) => id === url)
+
+  function renewAddresses(stored: SafeBoxFile): void {
+    const attached = new Map(attachmentsOf(stored).map((item) => [item.id, item]))
+    items.value = items.value.map((item) => attached.get(item.id) ?? item)
+  }
+
   function add(chosen: UploadMediaItem[]): void {
     if (!chosen.length) return
     items.value = [...items.value, ...chosen]
@@ -121,6 +129,8 @@ export function useAttachments(fileId: () => string, title: () => string) {
     hasFailed,
     hasUnsent,
     start,
+    hasUnsigned,
+    renewAddresses,
     add,
     pick,
     remove,

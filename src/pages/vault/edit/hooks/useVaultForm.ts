@@ -88,6 +88,15 @@ export function useVaultForm() {
     (isNeeded) => isNeeded && void load(),
   )
 
+  watch(
+    () => gate.isOpen.value && attachments.hasUnsigned(),
+    async (isNeeded) => {
+      if (!isNeeded) return
+      const [, file] = await fetchSafeBoxFile(id.value, { isShowToast: false })
+      if (file) attachments.renewAddresses(file)
+    },
+  )
+
   const hasContent = computed(() => {
     const { title, content, templateType } = form
     const fields = getVaultTemplateEntries(content, templateType)
