@@ -26,9 +26,10 @@ export interface Answer<Data = object> {
 
 /**
  * The header of a call that only adds something: a key that the app sends again with the same words until it has an
- * answer. A service carries out the calls of one user with one key only once. It stores the key and the answer in the
- * transaction of the change, keeps them for at least two weeks, and answers a repetition with them. A refused call has
- * changed nothing, so it isn't remembered.
+ * answer. A service carries out the same words of one user, to the same path and with the same key, only once. It stores
+ * the answer in the transaction of the change, keeps it for at least two weeks, and answers a repetition with it. A
+ * refused call has changed nothing, so it isn't remembered. All other calls ignore the key: what they answer may be a
+ * secret, which must not be stored.
  */
 export const IDEMPOTENCY_KEY = 'Idempotency-Key'
 

@@ -1,15 +1,22 @@
+import type { Path } from '../../contract/calls'
 import { IDEMPOTENCY_KEY } from '../../contract/envelope'
 import { hashOf } from '../records/secrets'
 import type { Caller } from './call'
+import { specialOf } from './rights'
 
 /** Seconds. */
 const KEPT_FOR = 30 * 24 * 3600
 
 /** Carries out a call with a key only once: its answer is stored with the change, and a repetition gets it again. */
-export function once({ state, session, headers, now }: Caller, carryOut: () => object): object {
+export function once(
+  { state, session, headers, now }: Caller,
+  path: Path,
+  content: string,
+  carryOut: () => object,
+): object {
   const key = headers.get(IDEMPOTENCY_KEY)
-  if (!key || !session) return carryOut()
-  const id = hashOf(`${session.owner} ${key}`)
+  if (!key || !session || !specialOf(path).addsOnly) return carryOut()
+  const id = hashOf(JSON.stringify([session.owner, key, path, content]))
   const known = state.givenAnswers.get(id)
   if (known) return known.answer
   const answer = carryOut()

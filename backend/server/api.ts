@@ -120,7 +120,8 @@ function answerTo(backend: Backend, path: string, content: string, headers: Head
     const handler: Handler = handlers[path]
     const request = parseJson(content)
     const caller = admit(backend, path, request, headers)
-    const data = once(caller, () => (handler.answer(handler.read(request) as never, caller) ?? {}) as object)
+    const act = () => (handler.answer(handler.read(request) as never, caller) ?? {}) as object
+    const data = once(caller, path, content, act)
     return { code: 200, message: 'ok', data: withCounts(data, backend.state.settings.counts) }
   } catch (error) {
     if (error instanceof Refusal) return failure(error)
