@@ -4,6 +4,7 @@ import { articleAt } from './articles'
 import { call, type Handlers } from './call'
 import { id, text, textUpTo } from './forms'
 import { objectAt, putPicture } from './objects'
+import { requireVault } from './rights'
 
 const LONGEST_TITLE = 20
 const PAINTING_SECONDS = 3
@@ -36,9 +37,11 @@ export const assistant: Handlers<AssistantCalls> = {
     content: backend.controls.nextOutcome('link') ?? articleAt(backend, link.trim()),
   })),
 
-  ocr: call({ image_url: id }, ({ image_url }, { backend, user }) => {
+  ocr: call({ image_url: id }, ({ image_url }, caller) => {
+    const { backend, user } = caller
     const object = objectAt(backend, image_url)
-    const found = object?.owner === user.id ? object.text : undefined
-    return { content: backend.controls.nextOutcome('ocr') ?? found ?? '' }
+    const own = object?.owner === user.id ? object : undefined
+    if (own?.is_vault) requireVault(caller)
+    return { content: backend.controls.nextOutcome('ocr') ?? own?.text ?? '' }
   }),
 }

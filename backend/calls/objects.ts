@@ -12,9 +12,9 @@ const SIGNATURE_LIFE = 3600
 /** Vault objects are sealed at rest; an upload without this header is refused. */
 export const VAULT_HEADERS = { 'x-tos-server-side-encryption': 'kms' }
 
-/** What a temporary credential allows: to write into its owner's folder. It travels inside the security token. */
+/** What a temporary credential allows: to write into its user's folder. It travels inside the security token. */
 interface StorageRight {
-  owner: string
+  session: string
   prefix: string
   exp: number
   /** As long as this vault token is good, the owner's own vault may be read. */
@@ -24,11 +24,11 @@ interface StorageRight {
 }
 
 export function newCredential(caller: Caller, isVault: boolean) {
-  const { backend, state, user, headers, vaultToken, testator, now } = caller
+  const { backend, state, user, session, headers, vaultToken, testator, now } = caller
   const prefix = `${isVault ? SLOTS.vault : SLOTS.open}/${user.id}`
   const exp = now + state.settings.credential_life
   const grant = testator && hashOf(headers.get('inherit-token')!)
-  const right: StorageRight = { owner: user.id, prefix, exp, vaultToken: vaultToken?.id, grant }
+  const right: StorageRight = { session: session!.id, prefix, exp, vaultToken: vaultToken?.id, grant }
   return {
     endpoint: backend.webOrigin,
     region: 'local',
@@ -42,11 +42,10 @@ export function newCredential(caller: Caller, isVault: boolean) {
   }
 }
 
-/** Nothing when the token isn't ours, or its owner has closed his account. */
+/** Nothing when the token isn't ours, or its session has ended. A session outlives its access tokens. */
 export function rightOf({ state }: Backend, securityToken: string): StorageRight | undefined {
   const right = readJwt(securityToken, state.settings.token_secret) as Partial<StorageRight> | undefined
-  const owner = state.accounts.get(right?.owner ?? '')
-  return owner && !owner.closes_at ? (right as StorageRight) : undefined
+  return state.sessions.has(right?.session ?? '') ? (right as StorageRight) : undefined
 }
 
 /** An address as records keep it: without signature and other queries. */

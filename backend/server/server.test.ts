@@ -60,11 +60,13 @@ describe('the road of a call', () => {
 
   it('carries out a call with a key once, also over a restart, and another user’s like any other', async () => {
     const dataFolder = mkdtempSync(join(tmpdir(), 'mivra-'))
-    const publish = async (origin: string, phone: string, key: string) => {
+    const withKey = async (origin: string, phone: string, key: string) => {
       const app = await new App(origin).signIn(phone)
       app.headers[IDEMPOTENCY_KEY] = key
-      return (await app.ask('key_day/publish', { text: '明天开会', is_private: 0 })).id
+      return app
     }
+    const publish = async (origin: string, phone: string, key: string, text = '明天开会') =>
+      (await (await withKey(origin, phone, key)).ask('key_day/publish', { text, is_private: 0 })).id
     const first = await startBackend({ port: 0, dataFolder })
     const id = await publish(first.backend.apiOrigin, '13800000001', 'one')
     await first.close()
@@ -72,6 +74,15 @@ describe('the road of a call', () => {
     expect(await publish(backend.apiOrigin, '13800000001', 'one')).toBe(id)
     expect(await publish(backend.apiOrigin, '13800000001', 'two')).not.toBe(id)
     expect(await publish(backend.apiOrigin, '13800000002', 'one')).not.toBe(id)
+    expect(await publish(backend.apiOrigin, '13800000001', 'one', '后天开会')).not.toBe(id)
+
+    const app = await withKey(backend.apiOrigin, '13800000001', 'one')
+    await app.ask('moment/tag/save', { name: '开会' })
+    await app.ask('key_day/category/save', { name: '开会' })
+    expect((await app.ask('key_day/categories', {})).categories!.map(({ name }) => name)).toContain('开会')
+    // A secret isn't stored to be answered again.
+    const open = async () => (await app.ask('safe_box/open', { password: '135790' })).safe_box_token
+    expect(await open()).not.toBe(await open())
     await close()
     rmSync(dataFolder, { recursive: true })
   })
@@ -258,7 +269,12 @@ describe('sessions', () => {
     await moveClock(7201 + 61)
     expect(await app.call('token/refresh', { refresh_token })).toMatchObject({ code: 401 })
 
+    const { url, credential: headers } = await app.upload('a photo')
+    const uploadAgain = async () => (await fetch(url, { method: 'PUT', body: 'a photo', headers })).status
+    await app.ask('token/refresh', { refresh_token: second.refresh_token! })
+    expect(await uploadAgain()).toBe(200)
     await app.ask('account/logout', {})
+    expect(await uploadAgain()).toBe(403)
     expect(await app.call('user/info', {})).toMatchObject({ code: 401 })
     expect(await app.call('token/refresh', { refresh_token: second.refresh_token! })).toMatchObject({
       code: 401,
@@ -305,7 +321,11 @@ describe('sessions', () => {
     const { url, credential: headers } = await app.upload('a photo')
     await app.ask('account/close', {})
     expect((await second.call('user/info', {})).code).toBe(401)
-    expect((await fetch(url, { method: 'PUT', body: 'another', headers })).status).toBe(403)
+    const uploadAgain = async () => (await fetch(url, { method: 'PUT', body: 'another', headers })).status
+    expect(await uploadAgain()).toBe(403)
+    // Whoever takes his account back doesn't bring back what others have of it.
+    await services.signedIn(phone)
+    expect(await uploadAgain()).toBe(403)
   })
 
   it('takes a closing account back for a week, then forgets it', async () => {
@@ -364,15 +384,21 @@ describe('stored objects', () => {
     expect(await status(url, credential)).toBe(403)
     expect(await status(url, stranger.credential)).toBe(403)
     expect(await other.call('tos/object/pre_signed_url', { url })).toMatchObject({ code: 404 })
-    expect(await owner.call('tos/object/pre_signed_url', { url })).toMatchObject({
-      reason: REASON.SAFE_BOX_TOKEN_INVALID,
-    })
+    const closed = { reason: REASON.SAFE_BOX_TOKEN_INVALID }
+    expect(await owner.call('tos/object/pre_signed_url', { url })).toMatchObject(closed)
+    expect(await owner.call('ocr', { image_url: url })).toMatchObject(closed)
 
     const { safe_box_token } = await owner.ask('safe_box/open', { password: '135790' })
     owner.headers['safe-box-token'] = safe_box_token!
     const reader = await owner.upload('', { isVault: true })
     const opened = await fetch(url, { headers: reader.credential })
     expect([opened.status, opened.headers.get('cache-control')]).toEqual([200, 'no-store'])
+    await moveClock(7100)
+    const late = await owner.upload('', { isVault: true })
+    expect(await status(url, late.credential)).toBe(200)
+    await moveClock(7201)
+    expect(await status(url, late.credential)).toBe(403)
+    await moveClock(0)
     await services.app().post('/stand-in/session', { phone: '13800000001', do: 'vault_expire' })
     expect(await status(url, reader.credential)).toBe(403)
     expect(await owner.upload('', { isVault: true })).toMatchObject({ status: 200 })
@@ -384,9 +410,17 @@ describe('stored objects', () => {
     expect(
       (await app.upload('', { isVault: true, headers: { 'x-tos-server-side-encryption': '' } })).status,
     ).toBe(403)
+    const { safe_box_token } = await app.ask('safe_box/open', { password: '135790' })
+    app.headers['safe-box-token'] = safe_box_token!
     const { url, credential } = await app.upload('', { isVault: true })
+    const headers = { ...credential, 'x-tos-server-side-encryption': 'kms' }
+    const reuse = async () => [
+      (await fetch(url, { method: 'PUT', body: '', headers })).status,
+      await status(url, headers),
+    ]
+    expect(await reuse()).toEqual([200, 200])
     await moveClock(3601)
-    expect(await status(url, credential)).toBe(403)
+    expect(await reuse()).toEqual([403, 403])
     await moveClock(0)
   })
 })

@@ -82,7 +82,10 @@ function mayRead(backend: Backend, context: Request, object: StoredObject): bool
   const right = credentialOf(backend, context)
   if (!right) return false
   const { grants, vaultTokens } = backend.state
-  if (object.id.startsWith(`${right.prefix}/`)) return vaultTokens.has(right.vaultToken ?? '')
+  if (object.id.startsWith(`${right.prefix}/`)) {
+    const { expires_at = 0 } = vaultTokens.get(right.vaultToken ?? '') ?? {}
+    return expires_at * 1000 > backend.now()
+  }
   return grants.get(right.grant ?? '')?.owner === object.owner && isShared(backend, object)
 }
 
