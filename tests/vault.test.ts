@@ -72,6 +72,7 @@ test('a photo whose upload died with the phone is sent again and attached once',
   phone = await world.openPhone(BIOMETRICS_PASS, 'owner')
   await openVault(phone)
   await phone.getByText('[租房] 有文件上传失败').click()
+  await editor(phone).getByText('重新上传').waitFor()
   // It ends while the vault is closed: whoever opens that again sees the photo.
   await world.order('session', { phone: OWNER, do: 'vault_expire' })
   await editor(phone).getByText('重新上传').click()
