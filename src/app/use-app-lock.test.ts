@@ -13,7 +13,7 @@ import { storage } from '@/kit/storage'
 import AuthPage from '@/pages/auth/index.vue'
 import SettingsPage from '@/pages/user/settings/password.vue'
 import { useAppLockStore } from '@/store/modules/app-lock'
-import { getSafeBoxToken, useSafeVaultStore } from '@/store/modules/safe-vault'
+import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
 import { runPages, type } from '@/testing/pages'
 import { guardedNavigateTo, resetNavigationLock } from '@/utils/navigation'
@@ -129,7 +129,7 @@ const trips: [name: string, before: () => unknown, asks: boolean, vaultStaysOpen
 test.each(trips)('%s', async (_, before, asks, vaultStaysOpen, slept) => {
   await before()
   expect(await leaveAndReturn(slept)).toBe(asks)
-  expect(getSafeBoxToken() !== '').toBe(vaultStaysOpen)
+  expect(useSafeVaultStore().safeBoxToken !== '').toBe(vaultStaysOpen)
   // No exception is left for the next return.
   expect(await leaveAndReturn()).toBe(isBackgroundAuthEnabled())
 })
@@ -169,10 +169,10 @@ test('a picker keeps the vault open only until the return', async () => {
   setBackgroundAuthEnabled(false)
   openPicker()
   await leaveAndReturn()
-  expect(getSafeBoxToken()).toBe('vault')
+  expect(useSafeVaultStore().safeBoxToken).toBe('vault')
   expireTimeLimits()
   await leaveAndReturn()
-  expect(getSafeBoxToken()).toBe('')
+  expect(useSafeVaultStore().safeBoxToken).toBe('')
 })
 
 test('the lock opens even if another navigation is running or its own navigation fails', async () => {

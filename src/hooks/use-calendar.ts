@@ -95,12 +95,10 @@ async function removeOnIos(eventId: string): Promise<boolean> {
 
 /** Writes entries with an alarm into the phone's own calendar. The user is told how it went. */
 export function useCalendar({ tellsFailures = true } = {}) {
-  const isLoading = ref(false)
   /** What the last operation failed with; '' if it didn't. */
   const error = ref('')
 
   async function run<T>(operation: () => Promise<T>, fallback: string): Promise<T | undefined> {
-    isLoading.value = true
     error.value = ''
     try {
       return await operation()
@@ -108,8 +106,6 @@ export function useCalendar({ tellsFailures = true } = {}) {
       error.value = (failure as Error).message || fallback
       if (tellsFailures) toastHelper.showToast({ title: error.value })
       return undefined
-    } finally {
-      isLoading.value = false
     }
   }
 
@@ -135,5 +131,5 @@ export function useCalendar({ tellsFailures = true } = {}) {
     return isRemoved ?? false
   }
 
-  return { addToCalendar, removeFromCalendar, isLoading, error }
+  return { addToCalendar, removeFromCalendar, error }
 }

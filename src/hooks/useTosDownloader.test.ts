@@ -4,6 +4,7 @@ import { cdp } from 'vitest/browser'
 import { effectScope } from 'vue'
 import { controls } from '@/kit/controls'
 import { files } from '@/kit/files'
+import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
 import { runPages, service } from '@/testing/pages'
 import { useTosDownloader } from './useTosDownloader'
@@ -75,14 +76,18 @@ test.each<[string, (number | 'file')[], string, requests: number]>([
   expect(requestCount).toBe(requests)
 })
 
-test('a download that was cancelled goes on from the progress last shown', async () => {
-  const { startDownload, cancelDownload, progress } = createDownloader()
-  const outcome = outcomeOf(startDownload(file))
+test('a download ends with its page, and goes on from the progress last shown', async () => {
+  const page = effectScope(true)
+  const { startDownload, progress } = page.run(useTosDownloader)!
+  void startDownload(file)
   await vi.waitFor(() => expect(requestCount).toBe(1))
   report('progress', { progress: 40 })
   await vi.waitFor(() => expect(progress.value).toBe(40))
-  expect(await cancelDownload()).toBe(true)
-  expect(await outcome).toBe('下载已取消')
+  page.stop()
+  await vi.waitFor(() =>
+    expect(controls.records('call').map(({ name }) => name)).toContain('native-upload-engine.cancelDownload'),
+  )
+  await pause(50)
 
   answers = ['file']
   const again = createDownloader()
@@ -92,36 +97,15 @@ test('a download that was cancelled goes on from the progress last shown', async
   expect(storage.get('tos_download_progress_letter')).toBe('')
 })
 
-test.each<[string, success: boolean, event: string, outcome: string]>([
-  ['accepts is no expired credential', true, 'cancelled', '下载已取消'],
-  ['refuses, because the file has just arrived, changes nothing', false, 'complete', '/letter.pdf'],
-])('a cancel that the engine %s', async (_, success, event, expected) => {
-  controls.set('native-upload-engine.cancelDownload', { delay: 50, answer: { success } })
-  const { startDownload, cancelDownload } = createDownloader()
-  const taskId = event
-  const outcome = outcomeOf(startDownload({ ...file, taskId }))
-  await vi.waitFor(() => expect(requestCount).toBe(1))
-  const cancel = cancelDownload()
-  report(event, { taskId, savePath: '/letter.pdf' })
-  expect(await cancel).toBe(success)
-  expect(await outcome).toBe(expected)
-  expect(service.calls).toHaveLength(0)
-})
-
-test('a download can be cancelled before it has a credential', async () => {
-  service.answers.tmp_key = new Promise(() => {})
-  const { startDownload, cancelDownload } = createDownloader()
-  const outcome = outcomeOf(startDownload({ ...file, isKms: true }))
-  expect(await cancelDownload()).toBe(true)
-  expect(await outcome).toBe('下载已取消')
-})
-
-test('a download ends with its page', async () => {
+test('a download whose page closes before there is a credential is not sent', async () => {
+  let answer = (_credential: object) => {}
+  service.answers.tmp_key = new Promise((resolve) => (answer = resolve))
   const page = effectScope(true)
-  void page.run(useTosDownloader)!.startDownload({ ...file, taskId: 'other' })
-  await vi.waitFor(() => expect(requestCount).toBe(1))
+  void page.run(useTosDownloader)!.startDownload({ ...file, isKms: true })
+  await vi.waitFor(() => expect(service.calls).toEqual(['tmp_key']))
   page.stop()
-  await vi.waitFor(() =>
-    expect(controls.records('call').map(({ name }) => name)).toContain('native-upload-engine.cancelDownload'),
-  )
+  controls.forget()
+  answer(CREDENTIAL)
+  await pause(50)
+  expect(controls.records('call').map(({ name }) => name)).not.toContain('native-upload-engine.downloadFiles')
 })

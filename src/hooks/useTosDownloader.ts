@@ -6,7 +6,7 @@ import { storage } from '@/kit/storage'
 import { useTosCredentialStore } from '@/store/modules/tos-credential'
 import {
   addNativeEngineListeners,
-  cancelDownload as cancelInEngine,
+  cancelDownload,
   downloadFiles,
   hasNativeUploadEngine,
 } from '@/utils/native-upload-engine'
@@ -22,8 +22,6 @@ export interface DownloadOptions {
   /** By default `fileName` in the app's download folder. */
   savePath?: string
   fileName?: string
-  versionId?: string
-  headers?: Record<string, string>
 }
 
 interface Download {
@@ -33,8 +31,6 @@ interface Download {
   hasNewCredential: boolean
   /** Whether the engine knows the download. */
   isSent: boolean
-  /** Whether the engine has accepted a cancel; undefined without one. */
-  cancelled?: Promise<boolean>
   finish: (savePath: string) => void
   fail: (error: Error) => void
 }
@@ -105,35 +101,23 @@ export function useTosDownloader() {
 
   async function send(download: Download): Promise<void> {
     const { options, taskId, savePath, hasNewCredential, fail } = download
-    const { objectKey, bucket, isKms, versionId, headers } = options
+    const { objectKey, bucket, isKms } = options
     try {
       const credential = await credentials.getCredential(isKms, hasNewCredential)
-      // It may have been cancelled meanwhile.
+      // The page may have closed meanwhile.
       if (running.value !== download) return
       download.isSent = true
-      await downloadFiles([
-        {
-          ...credential,
-          taskId,
-          savePath,
-          objectKey,
-          versionId,
-          headers,
-          bucket: bucket || credential.bucket,
-        },
-      ])
+      const target = { taskId, savePath, objectKey, bucket: bucket || credential.bucket }
+      // The credential's headers are for uploads.
+      await downloadFiles([{ ...credential, ...target, headers: undefined }])
     } catch (error) {
       fail(error as Error)
     }
   }
 
-  const onEvent =
-    (handle: (download: Download, event: DownloadEvent) => void) => async (event: DownloadEvent) => {
-      const download = running.value
-      if (event.taskId !== download?.taskId) return
-      // The engine may refuse a cancel because the file has just arrived.
-      if (!(await download.cancelled)) handle(download, event)
-    }
+  const onEvent = (handle: (download: Download, event: DownloadEvent) => void) => (event: DownloadEvent) => {
+    if (event.taskId === running.value?.taskId) handle(running.value, event)
+  }
 
   function showProgress({ taskId }: Download, event: DownloadEvent): void {
     // After an interruption the engine may begin anew.
@@ -149,24 +133,9 @@ export function useTosDownloader() {
     void send(download)
   }
 
-  /** Returns false if nothing is running or the engine refuses. */
-  async function cancelDownload(): Promise<boolean> {
-    const download = running.value
-    if (!download) return false
-    download.cancelled = download.isSent
-      ? cancelInEngine(download.taskId).then(
-          () => true,
-          () => false,
-        )
-      : Promise.resolve(true)
-    const isCancelled = await download.cancelled
-    if (isCancelled) download.fail(new Error('下载已取消'))
-    return isCancelled
-  }
-
   onScopeDispose(() => {
     // Nobody waits for the answer any more.
-    if (running.value?.isSent) void cancelInEngine(running.value.taskId).catch(() => {})
+    if (running.value?.isSent) void cancelDownload(running.value.taskId).catch(() => {})
     end()
   })
 
@@ -174,6 +143,5 @@ export function useTosDownloader() {
     isDownloading: computed(() => running.value !== undefined),
     progress: readonly(progress),
     startDownload,
-    cancelDownload,
   }
 }

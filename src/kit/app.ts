@@ -8,9 +8,6 @@ import { listed, setAppHidden, showTopPage, topPage } from './pages/stack'
 import { storageWritten } from './storage'
 import { platform } from './system'
 
-/** Values that all pages share. Keys are wrapped in double underscores. */
-export const globalData: Record<string, unknown> = {}
-
 type Listener = () => void
 const shows = new Set<Listener>()
 const hides = new Set<Listener>()

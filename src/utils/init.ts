@@ -1,7 +1,6 @@
 import { REASON } from '@contract/envelope'
 import { EnvConfig } from '@/config/env'
 import { mockAdapter } from '@/config/mock-adapter'
-import { globalData } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { endHeritage } from './navigation/heritage'
 import { type AnswerBody, type RequestOptions, setConfig } from './request'
@@ -26,10 +25,8 @@ interface Stores {
     forceLogout: () => void
   }
   encryption: ServerKey
-  vault: { clearSafeBoxToken: () => void }
+  vault: { readonly safeBoxToken: string; clearSafeBoxToken: () => void }
 }
-
-const vaultToken = () => String(globalData.__SAFE_BOX_TOKEN__ ?? '')
 
 /** Must run before the first call. */
 export function setupRequest({ user, encryption, vault }: Stores): void {
@@ -38,7 +35,7 @@ export function setupRequest({ user, encryption, vault }: Stores): void {
   async function beforeRequest(options: RequestOptions): Promise<RequestOptions> {
     const { needToken = true, encrypt = true } = options
     if (!encrypt) return options
-    const meta = { ...options.meta, vaultToken: vaultToken() }
+    const meta = { ...options.meta, vaultToken: vault.safeBoxToken }
     if (needToken && user.token && user.isTokenExpiring()) {
       const isRefreshed = user.silentRefresh()
       // Until the old token expires, calls go out with it.
@@ -73,7 +70,7 @@ export function setupRequest({ user, encryption, vault }: Stores): void {
     if (reason !== REASON.SAFE_BOX_TOKEN_INVALID) return undefined
     // The user may have opened the vault again meanwhile.
     return () => {
-      if (meta?.vaultToken === vaultToken()) vault.clearSafeBoxToken()
+      if (meta?.vaultToken === vault.safeBoxToken) vault.clearSafeBoxToken()
     }
   }
 
@@ -83,7 +80,7 @@ export function setupRequest({ user, encryption, vault }: Stores): void {
     return {
       ...deviceHeaders(system),
       OAID: getCachedOaid(),
-      'Safe-Box-Token': vaultToken(),
+      'Safe-Box-Token': vault.safeBoxToken,
     }
   }
 

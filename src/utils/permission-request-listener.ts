@@ -51,9 +51,7 @@ const isUndecided = (permission: string) => !Number(storage.get(keyOf(permission
 let stopListening: (() => void) | undefined
 
 /** Shows an explanation whenever Android asks for a permission. */
-export function startPermissionRequestListener(
-  ownExplanations: Record<string, PermissionExplanation> = {},
-): void {
+export function startPermissionRequestListener(): void {
   if (stopListening || platform() !== 'android') return
   const stop = permissions.onRequest({
     requested: (names) => log.info('onRequest', names),
@@ -61,9 +59,7 @@ export function startPermissionRequestListener(
       log.info('onConfirm', names)
       shownExplanation.value = names
         .filter(isUndecided)
-        .map(
-          (name) => ownExplanations[name] ?? permissionExplanations[name.replace('android.permission.', '')],
-        )
+        .map((name) => permissionExplanations[name.replace('android.permission.', '')])
         .find(Boolean)
     },
     completed({ granted, refused, blocked }) {

@@ -1,4 +1,3 @@
-import { globalData } from '@/kit/app'
 import { logger } from '@/kit/log'
 import { info, infoAsync } from '@/kit/system'
 import { hasPrivacyConsent } from './privacy-consent'
@@ -20,9 +19,8 @@ const FALLBACK = {
 export type SystemInfo = Omit<RawSystemInfo, keyof typeof FALLBACK> &
   typeof FALLBACK & { isFallback: boolean }
 
-const CACHE_KEY = '__varnelSystemInfoCache__'
 const log = logger('[SystemInfo]')
-const cached = () => globalData[CACHE_KEY] as SystemInfo | undefined
+let cached: SystemInfo | undefined
 
 const isUsable = (record?: SystemInfo): record is SystemInfo =>
   record !== undefined && !record.isFallback && record.windowWidth > 0 && record.windowHeight > 0
@@ -32,14 +30,13 @@ export function normalizeSystemInfo(raw: Partial<RawSystemInfo>): SystemInfo {
   const values = Object.fromEntries(
     Object.entries(raw).filter(([key, value]) => value !== undefined && (!(key in FALLBACK) || value)),
   )
-  const record = {
+  cached = {
     ...FALLBACK,
     ...values,
     safeAreaInsets: { ...FALLBACK.safeAreaInsets, ...raw.safeAreaInsets },
     isFallback: raw === FALLBACK,
   } as SystemInfo
-  globalData[CACHE_KEY] = record
-  return record
+  return cached
 }
 
 let isReading = false
@@ -54,8 +51,7 @@ export function refreshSystemInfoAsync(): void {
 
 /** Never waits or throws. Doesn't query the phone before consent. */
 export function getSystemInfoCached(): SystemInfo {
-  const known = cached()
-  if (isUsable(known)) return known
+  if (isUsable(cached)) return cached
   if (hasPrivacyConsent()) {
     try {
       const raw = info()
@@ -65,5 +61,5 @@ export function getSystemInfoCached(): SystemInfo {
     }
     refreshSystemInfoAsync()
   }
-  return known ?? normalizeSystemInfo(FALLBACK)
+  return cached ?? normalizeSystemInfo(FALLBACK)
 }

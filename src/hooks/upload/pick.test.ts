@@ -5,7 +5,7 @@ import { onAppHide, onAppShow } from '@/kit/app'
 import { type Behaviour, controls } from '@/kit/controls'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
-import { getSafeBoxToken, useSafeVaultStore } from '@/store/modules/safe-vault'
+import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
 import { runPages, service, toasts } from '@/testing/pages'
 import { setBackgroundAuthEnabled } from '@/utils/session/startup-password'
@@ -62,7 +62,7 @@ test('a user who takes minutes to choose returns to an open app and an open vaul
   const media = await picked
   controls.raise('showApp')
   expect(useAppLockStore().isResumeAuthActive).toBe(false)
-  expect(getSafeBoxToken()).toBe('vault')
+  expect(useSafeVaultStore().safeBoxToken).toBe('vault')
   expect(media).toMatchObject([{ id: 'a', url: 'file:///storage/a.jpg', thumbUrl: '_doc/a.jpg' }])
   expect(useUploadTaskStore().getTask('a')).toBeDefined()
   expect(controls.records('toast').map(({ name }) => name)).toEqual(['文件不能超过\r\n500MB'])

@@ -36,23 +36,22 @@ const upload = (items: UploadMediaItem[], options = {}) => {
 test('a new local file is uploaded once, a stored one not at all', async () => {
   const { list, uploader } = upload([{ id: 'stored', type: 'image', url: URL }])
   await nextTick()
-  expect([uploader.isAllUploaded(), uploader.getRemoteUrl('stored')]).toEqual([true, URL])
+  expect([uploader.getUploadStatus('stored'), uploader.getRemoteUrl('stored')]).toEqual(['success', URL])
 
   const url = await files.add('_doc', new File(['dear you'], 'letter.txt', { type: 'text/plain' }))
   list.value.push({ id: 'letter', type: 'file', url })
   await expect.poll(() => callsOf('startTasks')).toHaveLength(1)
   list.value[1]!.name = 'new name'
   await uploader.uploadItems(list.value)
-  expect([uploader.isAllUploaded(), uploader.isAnyUploading()]).toEqual([false, true])
   expect(callsOf('createTasksFromUris')).toMatchObject([{ uris: [{ uri: url, clientTaskId: 'letter' }] }])
 
   const payload = { taskId: 'letter', state: 'success', url: URL }
   await expect
     .poll(() => {
       controls.raise('nativeEvent', { name: 'native-upload-complete', payload })
-      return uploader.isAllUploaded()
+      return uploader.getUploadStatus('letter')
     })
-    .toBe(true)
+    .toBe('success')
   expect(uploader.getRemoteUrl('letter')).toBe(URL)
   await uploader.uploadItems(list.value)
   expect(callsOf('startTasks')).toHaveLength(1)

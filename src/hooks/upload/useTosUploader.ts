@@ -3,7 +3,7 @@ import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
 import { sizeLimitText, UPLOAD_ERROR } from '@/utils/native-upload-engine'
 import { toastHelper } from '@/utils/toast'
 import { getMediaFileName, isStored, type UploadMediaItem } from '@/utils/upload-media-item'
-import { isRunning, type UploadTaskState } from '@/utils/upload-task'
+import { type UploadTaskState } from '@/utils/upload-task'
 
 interface UploaderOptions {
   /** Uploads each local item as soon as it is in the list. Default: true. */
@@ -62,9 +62,6 @@ export function useTosUploader(
   /** The web address of a stored item; '' until then. */
   const getRemoteUrl = (id: string): string => findStored(id)?.url ?? getTask(id)?.url ?? ''
 
-  const isAllUploaded = () => toValue(items).every(({ id }) => getUploadStatus(id) === 'success')
-  const isAnyUploading = () => toValue(items).some(({ id }) => isRunning(getUploadStatus(id)))
-
   if (autoUpload)
     watch(
       () =>
@@ -81,7 +78,5 @@ export function useTosUploader(
     getTask,
     getUploadStatus,
     getRemoteUrl,
-    isAllUploaded,
-    isAnyUploading,
   }
 }

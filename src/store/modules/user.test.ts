@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp, nextTick } from 'vue'
 import { storage } from '@/kit/storage'
 import { createStores } from '@/store'
-import { getSafeBoxToken, useSafeVaultStore } from './safe-vault'
+import { useSafeVaultStore } from './safe-vault'
 import { parseTokenExpiry, useUserStore } from './user'
 
 const NOW = Date.parse('2031-05-01T08:00:00Z')
@@ -37,7 +37,6 @@ test('a session survives a restart, and a logout deletes all of it', async () =>
   const token = jwt({ iat: 1, exp: 61 })
   user.setTokens(token, 'refresh')
   user.setUserInfo({ id: 7 as unknown as string, username: '林小满' })
-  useSafeVaultStore().setSafeBoxToken('vault')
   storage.set('varnelGetUserProfile_7_' as 'SHARE_STORY_DATA', {} as never)
   await nextTick()
   restart()
@@ -49,18 +48,14 @@ test('a session survives a restart, and a logout deletes all of it', async () =>
     expiresAt: NOW + 60_000,
   })
 
-  restored.setUnlocked(true)
+  useSafeVaultStore().setSafeBoxToken('vault')
   restored.setInheritToken('heir')
   storage.set('varnel:inherit:mode', 'true')
   restored.logout()
   await nextTick()
   const empty = '{"token":"","refreshToken":"","userInfo":null,"expiresAt":0}'
   expect([storage.get('user'), storage.get('varnel-user')]).toEqual([empty, empty])
-  expect([restored.isUnlocked, restored.inheritToken, storage.get('varnel:inherit:mode')]).toEqual([
-    false,
-    '',
-    '',
-  ])
+  expect([restored.inheritToken, storage.get('varnel:inherit:mode')]).toEqual(['', ''])
   expect(storage.keys().filter((key) => key.startsWith('varnelGetUserProfile_'))).toEqual([])
-  expect(getSafeBoxToken()).toBe('')
+  expect(useSafeVaultStore().safeBoxToken).toBe('')
 })

@@ -86,8 +86,6 @@ export const useUserStore = defineStore(
     const refreshToken = ref('')
     const expiresAt = ref(0)
     const userInfo = ref<UserInfo | null>(null)
-    /** Whether the user has unlocked the app in this run. */
-    const isUnlocked = ref(false)
     const inheritToken = ref('')
     /** Whether installs from this channel may show the community. */
     const isVisibleForChannel = ref(defaultChannelVisibility())
@@ -208,13 +206,12 @@ export const useUserStore = defineStore(
       refreshToken.value = ''
       expiresAt.value = 0
       userInfo.value = null
-      isUnlocked.value = false
       inheritToken.value = ''
       isVisibleForChannel.value = defaultChannelVisibility()
       clearStoredSession()
       storage.remove(INHERIT_MODE_KEY)
       storage.remove(IS_VISIBLE_KEY)
-      useSafeVaultStore().$reset()
+      useSafeVaultStore().clearSafeBoxToken()
       for (const key of storage.keys()) {
         if (PERSONAL_CACHES.some((prefix) => key.startsWith(prefix))) storage.remove(key)
       }
@@ -232,7 +229,6 @@ export const useUserStore = defineStore(
       expiresAt,
       isTokenExpiring,
       userInfo,
-      isUnlocked,
       inheritToken,
       isVisibleForChannel,
       setToken,
@@ -240,7 +236,6 @@ export const useUserStore = defineStore(
       setUserInfo,
       /** An answer that was asked for before a change must not take it back. */
       getInfoVersion: () => infoVersion,
-      setUnlocked: (value: boolean) => void (isUnlocked.value = value),
       setInheritToken: (value: string) => void (inheritToken.value = value),
       refreshChannelVisibleSilently,
       ensureUserKnown,

@@ -1,4 +1,4 @@
-import { globalData, onAppHide } from '@/kit/app'
+import { onAppHide } from '@/kit/app'
 import { eventsClient } from '@/kit/events-client'
 import { logger } from '@/kit/log'
 import { setting } from '@/kit/settings'
@@ -23,7 +23,6 @@ export interface AnalyticsDebugEvent {
 
 const DEBUG_MODE_KEY = 'analytics_debug_mode'
 const BATCH_SEND_LOG_KEY = 'analytics_batch_send_log_enabled'
-const DEBUG_EVENTS_KEY = '__analyticsDebugEvents'
 const MAX_DEBUG_EVENTS = 200
 const log = logger('[Analytics]')
 
@@ -32,6 +31,8 @@ const serverUrl = setting('ANALYTICS_URL', 'https://events.mivra.invalid')
 
 let isStarted = false
 let userId = ''
+/** The latest events of this run, newest first. */
+let debugEvents: AnalyticsDebugEvent[] = []
 let superProperties: Record<string, unknown> = {}
 /** `startedAt` is a `performance.now()` time. */
 const marks = new Map<string, { name: string; startedAt: number; extra?: object }>()
@@ -129,7 +130,7 @@ export const analytics = {
       ...appProperties(),
       extra: { original_event_name: name, ...sent },
     }
-    globalData[DEBUG_EVENTS_KEY] = [event, ...analytics.getDebugEvents()].slice(0, MAX_DEBUG_EVENTS)
+    debugEvents = [event, ...debugEvents].slice(0, MAX_DEBUG_EVENTS)
     withClient(() => eventsClient.track(eventName, sent))
   },
 
@@ -173,11 +174,8 @@ export const analytics = {
 
   flush: (): void => withClient(eventsClient.flush),
 
-  /** The latest events of this run, newest first. */
-  getDebugEvents: (): AnalyticsDebugEvent[] => [
-    ...((globalData[DEBUG_EVENTS_KEY] as AnalyticsDebugEvent[] | undefined) ?? []),
-  ],
-  clearDebugEvents: (): void => void (globalData[DEBUG_EVENTS_KEY] = []),
+  getDebugEvents: (): AnalyticsDebugEvent[] => debugEvents,
+  clearDebugEvents: (): void => void (debugEvents = []),
 
   probeJsDirectRequest: () => probeReceiver(appId, serverUrl, appProperties()),
 }

@@ -63,7 +63,6 @@ export function useAuth() {
     isPrivateMode.value = query.from === 'private_mode'
     isNormalStart = !query.redirect && query.from !== 'resume' && !isPrivateMode.value
     redirect = query.redirect as PageUrl | undefined
-    user.setUnlocked(false)
     // The launch page may have been replaced before it closed the splash screen.
     closeSplash()
   })
@@ -172,7 +171,6 @@ export function useAuth() {
     if (isLeaving) return
     noteUnlock(user.userInfo?.id)
     nativeAuthStatus.value = 'success'
-    user.setUnlocked(true)
     bus.emit('auth:success')
     clearRouting()
     if (redirect) {
