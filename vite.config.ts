@@ -1,18 +1,41 @@
 import vue from '@vitejs/plugin-vue'
+import type { ChunkingContext, CodeSplittingGroup } from 'rolldown'
 import { defineConfig } from 'vite'
 import manifest from './package.json' with { type: 'json' }
 import { appFont } from './scripts/app-font.ts'
 import { layoutUnits } from './scripts/layout-units.ts'
 import { servedSettings } from './scripts/served-settings.ts'
 
+/** All that a module imports, and what that imports. */
+function importsOf(id: string, context: ChunkingContext): Set<string> {
+  const found = new Set([id])
+  for (const one of found)
+    for (const imported of context.getModuleInfo(one)?.importedIds ?? []) found.add(imported)
+  return found
+}
+
+/** One file for all that a module needs, as far as no group before it has taken it. */
+function fileFor(name: string, path: string): CodeSplittingGroup {
+  const start = new URL(path, import.meta.url).pathname
+  let modules: Set<string> | undefined
+  return {
+    debugName: name,
+    name(id, context) {
+      modules ??= importsOf(start, context)
+      return modules.has(id) ? name : null
+    },
+  }
+}
+
 /**
- * Code that every page needs is built into a few files: a phone loads those faster than forty. The kit has its own
- * file, because it runs before the storage is read and everything else after that.
+ * What every start needs comes in a few files: a phone loads those faster than forty. The first part runs before the
+ * storage is read, and everything else after that. What only other pages share comes with these pages.
  */
-const groups = [
+const groups: CodeSplittingGroup[] = [
   { name: 'vue', test: /node_modules\/(@vue|vue|pinia)/ },
-  { name: 'kit', test: /src\/kit\/(pages\/)?[^/]+$/, minShareCount: 2 },
-  { name: 'shared', test: /src\/(config|store|hooks|utils)\//, minShareCount: 2 },
+  fileFor('boot', './src/boot.ts'),
+  fileFor('start', './src/main.ts'),
+  fileFor('home', './src/pages/home/index.vue'),
 ]
 
 /** Three builds: development, test (built, with controls and stand-ins) and production. */

@@ -1,7 +1,9 @@
 import 'vant/es/dialog/style/index'
 import 'vant/es/toast/style/index'
 import './dialogs.css'
-import { closeDialog, closeToast, showDialog, showToast as showVantToast, type ToastType } from 'vant'
+// Not from "vant": the app would load all its parts at the start.
+import { closeDialog, showDialog } from 'vant/es/dialog'
+import { closeToast, showToast as showVantToast, type ToastType } from 'vant/es/toast'
 import { shallowReactive, watch } from 'vue'
 import { controlled, controlledAsync, trace } from './controls'
 import { runIntercepted } from './interceptors'
