@@ -1,9 +1,16 @@
 import type { Ref } from 'vue'
 import { bus } from '@/kit/bus'
-import { useOpenerChannel } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
 import { clearKeyDayListCaches, removeKeyDayFromListCaches } from '@/utils/key-day/cache'
-import type { KeyDayChange } from '@/utils/key-day/events'
+
+declare module '@/kit/bus' {
+  interface BusEvents {
+    'refresh-key-day-v3': void
+    'key-day-deleted': { id: string }
+    /** The category of the key day that has changed. */
+    'refresh-key-day-v3-with-tab': { categoryId: string }
+  }
+}
 
 /** Takes a key day out of all lists, also if they can't be loaded again. */
 export function announceDeletion(userId: string, id: string): void {
@@ -11,22 +18,20 @@ export function announceDeletion(userId: string, id: string): void {
   bus.emit('key-day-deleted', { id })
 }
 
-/** Tells the lists and the page that opened this one what has changed. */
+/** Tells the lists that something has changed. */
 export function useKeyDayV3RefreshEvents({ categoryId }: { categoryId: Readonly<Ref<string>> }) {
   const user = useUserStore()
-  const opener = useOpenerChannel()
   let isTelling = false
 
-  function emitRefresh(change: KeyDayChange = {}): void {
+  function emitRefresh({ deletedId }: { deletedId?: string } = {}): void {
     const userId = String(user.userInfo?.id ?? '')
     isTelling = true
-    if (change.deleted && change.id) announceDeletion(userId, change.id)
+    if (deletedId) announceDeletion(userId, deletedId)
     else clearKeyDayListCaches(userId)
     bus.emit('refresh-key-day-v3')
-    if (categoryId.value && !change.deleted)
+    if (categoryId.value && !deletedId)
       bus.emit('refresh-key-day-v3-with-tab', { categoryId: categoryId.value })
     isTelling = false
-    opener.emit('refreshKeyDayV3', change)
   }
 
   /** Not called for what this page tells itself. */
@@ -35,6 +40,6 @@ export function useKeyDayV3RefreshEvents({ categoryId }: { categoryId: Readonly<
       if (!isTelling) listener()
     })
 
-  return { emitRefresh, onRefreshElsewhere, opener }
+  return { emitRefresh, onRefreshElsewhere }
 }
 export type KeyDayRefreshEvents = ReturnType<typeof useKeyDayV3RefreshEvents>

@@ -31,7 +31,7 @@ export function useSentence({ categoryId, isPrivate, onSend }: Inputs) {
     if (error) return false
     if (answer?.id) followAlarm(answer.id, { mayBeNew: true })
     else toastHelper.showToast({ title: '识别已提交，请稍后刷新' })
-    emitRefresh({ id: answer?.id })
+    emitRefresh()
     return true
   }
 

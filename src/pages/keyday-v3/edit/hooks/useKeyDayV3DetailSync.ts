@@ -12,7 +12,7 @@ const POLL_INTERVAL = 1500
 /** Loads the key day that is edited, and follows it while the service recognises it. */
 export function useKeyDayV3DetailSync(
   { form, fillForm }: KeyDayForm,
-  { emitRefresh, onRefreshElsewhere, opener }: KeyDayRefreshEvents,
+  { emitRefresh, onRefreshElsewhere }: KeyDayRefreshEvents,
 ) {
   const page = useThisPage()
   /** A new key day is ready at once. */
@@ -73,7 +73,6 @@ export function useKeyDayV3DetailSync(
     if ((await load()) === undefined) loadState.value = 'failed'
   }
 
-  /** Shows another key day. */
   function openKeyDay({ id, timeDirection: direction }: { id: string; timeDirection?: unknown }): void {
     editedId = normalizeKeyDayId(id)
     const known = [TIME_DIRECTION.UPCOMING, TIME_DIRECTION.PAST]
@@ -81,7 +80,6 @@ export function useKeyDayV3DetailSync(
     isAnalyzing.value = false
     if (editedId) void loadForm()
   }
-  opener.on('acceptKeyDayV3EditData', openKeyDay)
 
   onRefreshElsewhere(() => {
     if (form.id && !isAnalyzing.value && loadState.value === 'ready') void load({ keepEdits: true })

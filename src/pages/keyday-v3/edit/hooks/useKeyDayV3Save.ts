@@ -85,14 +85,14 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     const request = buildUpdateRequest(urls)
     let [error] = await updateKeyDay(request, { isShowToast: true })
     if (error?.code === NOT_FOUND && request.id) {
-      events.emitRefresh({ deleted: true, id: request.id })
+      events.emitRefresh({ deletedId: request.id })
       if (!(await confirmSavingAsNew())) return false
       form.id = request.id = ''
       ;[error] = await updateKeyDay(request, { isShowToast: true })
     }
     unanswered = !request.id && error?.code === 0 ? request : undefined
     if (error) return false
-    events.emitRefresh({ id: request.id })
+    events.emitRefresh()
     // The service doesn't name a new key day.
     const isNewWithAlarm = !request.id && hasAlarm(request)
     alarm = await writeAlarm(
@@ -129,7 +129,7 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
 
   async function remove(id: string): Promise<boolean> {
     const isGone = await deleteWithAlarm(id)
-    if (isGone) events.emitRefresh({ deleted: true, id })
+    if (isGone) events.emitRefresh({ deletedId: id })
     return isGone
   }
 
