@@ -3,6 +3,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { ref } from 'vue'
 import { bus } from '@/kit/bus'
 import { controls } from '@/kit/controls'
+import { openLayer } from '@/kit/layers'
 import { pageList } from '@/kit/pages'
 import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
@@ -75,12 +76,16 @@ test('a message waits for the unlock, and ends with the session', async () => {
   expect(currentRoute()).toBe(HOME)
 })
 
-test('announcements wait for the unlock', async () => {
+test('announcements wait for the unlock, and until no dialog lies above the page', async () => {
   isLocked.value = true
   await notifications.fetchSiteNotifications()
   await pause(1100)
   expect(currentRoute()).toBe(HOME)
   isLocked.value = false
+  const closeDialog = openLayer({})
   bus.emit('auth:success')
+  await pause(1600)
+  expect(currentRoute()).toBe(HOME)
+  closeDialog()
   await expect.poll(currentRoute, { timeout: 3000 }).toBe(CARD)
 })

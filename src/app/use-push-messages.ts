@@ -2,6 +2,7 @@ import type { Ref } from 'vue'
 import { ensurePermission } from '@/hooks/permission'
 import { type PushMessage, usePush } from '@/hooks/use-push'
 import { bus } from '@/kit/bus'
+import { isFree } from '@/kit/layers'
 import { pageList, parseAddress, switchTab } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
@@ -91,11 +92,11 @@ export function usePushMessages(isLocked: Ref<boolean>) {
     askTimer = undefined
   }
 
-  /** Once per installation, whatever the answer. */
+  /** Once per installation, whatever the answer, and when nothing else is in front. */
   async function askPushPermissionOnce(): Promise<void> {
     const top = pageList().at(-1)?.route
     if (!hasPrivacyConsent() || wasAsked() || !user.token || isLocked.value) return
-    if (!top || BUSY_PAGES.includes(top)) return
+    if (!top || BUSY_PAGES.includes(top) || !isFree()) return schedulePushPermissionAsk()
     storage.set(ASKED_KEY, true)
     await ensurePermission('push', '通知权限申请', '开启通知权限后，可及时接收消息提醒与重要通知。')
   }

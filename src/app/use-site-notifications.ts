@@ -1,5 +1,6 @@
 import type { Ref } from 'vue'
 import { bus } from '@/kit/bus'
+import { isFree, openLayer } from '@/kit/layers'
 import { pageList } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
@@ -9,7 +10,10 @@ import { requestSiteNotifications, type SiteNotification } from '@/utils/site-no
 const FIRST_DELAY = 1000
 const NEXT_DELAY = 400
 
-/** Announcements of the service. Fetched once per session and shown one at a time, never above the lock. */
+/**
+ * Announcements of the service. Fetched once per session and shown one at a time, never above the lock or below a
+ * dialog.
+ */
 export function useSiteNotifications(isLocked: Ref<boolean>) {
   const user = useUserStore()
   let isFetched = false
@@ -38,15 +42,22 @@ export function useSiteNotifications(isLocked: Ref<boolean>) {
       return
     const [next, ...rest] = queue
     if (!next) return
+    if (!isFree()) return showSoon()
     storage.set('temp_notification_data', next)
+    // Nothing else comes while the card opens.
+    const endLayer = openLayer({})
     isShowing = guardedNavigateTo({
       url: '/pages/common/notification',
       animationType: 'fade-in',
       scope: 'app',
       fail: () => (isShowing = false),
+      complete: endLayer,
     })
     if (isShowing) queue = rest
-    else showSoon()
+    else {
+      endLayer()
+      showSoon()
+    }
   }
 
   function reset(): void {

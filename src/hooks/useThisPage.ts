@@ -1,7 +1,11 @@
 import { getCurrentScope } from 'vue'
+import { isFree } from '@/kit/layers'
 import { onHide, onShow, usePage } from '@/kit/pages'
 import { retryUntilAccepted } from '@/utils/navigation/retry-until-accepted'
 import { toastHelper } from '@/utils/toast'
+
+/** How often `showInTurn` looks, in ms. */
+const TURN_DELAY = 200
 
 /** For work that belongs to a page and must not affect other pages after it has closed. */
 export function useThisPage() {
@@ -25,6 +29,13 @@ export function useThisPage() {
       isOpen,
     )
 
+  /** For what no tap has asked for: calls `show` as soon as nothing else lies above this page. */
+  function showInTurn(show: () => void): void {
+    if (!isOpen()) return
+    if (isFree(page)) show()
+    else setTimeout(showInTurn, TURN_DELAY, show)
+  }
+
   /**
    * Shows the loading indicator until the answer arrives; with `mask` the page takes no taps meanwhile. Returns
    * undefined if the page has closed.
@@ -39,5 +50,5 @@ export function useThisPage() {
     }
   }
 
-  return { isOpen, isInFront, leave, waitFor }
+  return { isOpen, isInFront, leave, showInTurn, waitFor }
 }

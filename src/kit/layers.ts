@@ -61,8 +61,9 @@ export function closeTopLayer(): boolean {
   return close !== undefined
 }
 
-/** Whether something lies above this page when it is on top. */
-export const hasLayer = (page: Page): boolean => ofPage(page).length + ofPage().length > 0
+/** Whether the user sees this page, and nothing lies above it. By default the page on top. */
+export const isFree = (page = topPage()): boolean =>
+  page !== undefined && page.isShown && ofPage(page).length + ofPage().length === 0
 
 let isAllowedNow = () => true
 /**

@@ -1,4 +1,4 @@
-import { hasLayer } from '../layers'
+import { isFree } from '../layers'
 import { STILL_DISTANCE, type TouchHandlers } from '../touch'
 import { navigateBack, transitions } from './navigation'
 import { arriving, listed, type Page, topPage } from './stack'
@@ -17,9 +17,6 @@ let isDragging = false
 let last = { x: 0, at: 0, speed: 0 }
 /** Moves a released page back to its place. */
 let returning: Animation | undefined
-
-/** Whether the page is on top and nothing lies over it. */
-const isFree = (page: Page) => page === topPage() && !hasLayer(page)
 
 function begin(x: number): void {
   const page = topPage()

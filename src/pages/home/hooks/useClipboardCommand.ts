@@ -3,7 +3,7 @@ import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
 import { clipboard } from '@/kit/clipboard'
 import { showModal } from '@/kit/dialogs'
-import { areLayersAllowed } from '@/kit/layers'
+import { areLayersAllowed, isFree, openLayer } from '@/kit/layers'
 import { onShow } from '@/kit/pages'
 import { checkInheritCode } from '@/utils/inheritance'
 import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
@@ -18,12 +18,13 @@ const ignore = () => undefined
  * ask the user first are asked at the next tap.
  */
 export function useClipboardCommand() {
-  const { isInFront, waitFor, leave } = useThisPage()
+  const { isInFront, showInTurn, waitFor, leave } = useThisPage()
   /** Who left them, and the code. */
   const command = shallowRef<{ code: string; name: string; avatar: string }>()
   let isDue = true
   let isBusy = false
-  const canAsk = () => isInFront() && areLayersAllowed()
+  const canAsk = () => isInFront() && isFree() && areLayersAllowed()
+  const checkInTurn = () => showInTurn(() => void checkClipboard())
 
   async function checkClipboard({ isTap = false } = {}): Promise<void> {
     if (!isDue || isBusy || !canAsk()) return
@@ -54,8 +55,11 @@ export function useClipboardCommand() {
 
   /** Returns whether the service has answered. */
   async function lookUp(code: string): Promise<boolean> {
+    // Nothing else comes between the question and its answer.
+    const endLayer = openLayer({})
     const [error, owner] = (await waitFor('加载中...', checkInheritCode(code))) ?? []
-    if (owner) command.value = { code, ...owner }
+    endLayer()
+    if (owner) showInTurn(() => (command.value = { code, ...owner }))
     if (!error) return true
     const isAnswered = error.code !== 0
     const refusal = error.message || '口令已失效或不正确'
@@ -70,12 +74,12 @@ export function useClipboardCommand() {
   }
   const closeCommandModal = () => void (command.value = undefined)
 
-  onShow(() => void checkClipboard())
+  onShow(checkInTurn)
   bus.on('app:enter-foreground', () => {
     isDue = true
-    void checkClipboard()
+    checkInTurn()
   })
-  bus.on('auth:success', () => void checkClipboard())
+  bus.on('auth:success', checkInTurn)
 
   return { command, checkClipboard, handleCommand, closeCommandModal }
 }
