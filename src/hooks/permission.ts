@@ -57,7 +57,7 @@ async function requestOnIos(kind: PermissionKind): Promise<boolean> {
 }
 
 /** Whether the app may use a facility. Asks the system if needed. Never throws. */
-export async function requestPermission(kind: PermissionKind): Promise<boolean> {
+async function requestPermission(kind: PermissionKind): Promise<boolean> {
   try {
     return await (platform() === 'ios' ? requestOnIos(kind) : requestOnAndroid(kind))
   } catch (error) {

@@ -7,7 +7,7 @@ import { call } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 
 /** "success": the last words have come. "error": speech input couldn't be started. */
-export type AsrStatus = 'idle' | 'recording' | 'processing' | 'success' | 'error'
+type AsrStatus = 'idle' | 'recording' | 'processing' | 'success' | 'error'
 
 const PLUGIN = 'Uni-Asr'
 const EVENT = 'onAsrEvent'

@@ -11,7 +11,7 @@ import {
   hasNativeUploadEngine,
 } from '@/utils/native-upload-engine'
 
-export interface DownloadOptions {
+interface DownloadOptions {
   objectKey: string
   /** By default the credential's. */
   bucket?: string

@@ -3,7 +3,7 @@ import { controlledAsync, KitFailure } from './controls'
 import { showScreen } from './screens'
 import { platform } from './system'
 
-export type BiometricMode = 'facial' | 'fingerPrint'
+type BiometricMode = 'facial' | 'fingerPrint'
 
 const CANCELLED = -2
 const LOCKED = 90010

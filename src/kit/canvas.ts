@@ -11,7 +11,7 @@ const LOADING_TIME = 10_000
 export const measuringContext = (): CanvasRenderingContext2D =>
   document.createElement('canvas').getContext('2d')!
 
-export interface Drawing {
+interface Drawing {
   /** In px, the unit of `draw`. */
   width: number
   height: number

@@ -14,7 +14,7 @@ export interface Behaviour {
   answer?: unknown
 }
 
-export interface TraceEntry {
+interface TraceEntry {
   kind: 'call' | 'toast' | 'loading' | 'modal' | 'event' | 'log' | 'stored'
   name: string
   detail?: unknown

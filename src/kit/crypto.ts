@@ -7,7 +7,7 @@ export const randomBytes = controlled('crypto.randomBytes', (length: number): Ui
 
 const P256 = { name: 'ECDH', namedCurve: 'P-256' } as const
 
-export interface AgreedSecret {
+interface AgreedSecret {
   /** Our public key as an uncompressed point: 65 bytes. */
   publicPoint: Uint8Array<ArrayBuffer>
   /** The shared secret, the X coordinate of the agreed point: 32 bytes. */
@@ -79,7 +79,7 @@ export async function isSignedBy(
   return crypto.subtle.verify(algorithm, key, fromBase64(signature), content)
 }
 
-export const utf8 = (text: string): Uint8Array<ArrayBuffer> => new TextEncoder().encode(text)
+const utf8 = (text: string): Uint8Array<ArrayBuffer> => new TextEncoder().encode(text)
 
 export function toBase64(bytes: Uint8Array): string {
   let binary = ''

@@ -10,7 +10,7 @@ const ROOT = '/mivra/'
 const CACHE = '_cache/'
 const SAVED = '_saved/'
 
-export interface ListedFile {
+interface ListedFile {
   path: string
   size: number
 }

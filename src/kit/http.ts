@@ -1,7 +1,7 @@
 import { controlledAsync, KitFailure } from './controls'
 import { pause } from './pause'
 
-export interface HttpRequest {
+interface HttpRequest {
   url: string
   method?: string
   /** Objects are sent as JSON, texts unchanged. */
@@ -11,7 +11,7 @@ export interface HttpRequest {
   signal?: AbortSignal
 }
 
-export interface HttpAnswer {
+interface HttpAnswer {
   /** Parsed JSON, or the text if it isn't JSON. */
   data: unknown
   statusCode: number

@@ -8,7 +8,7 @@ export interface Callbacks<Answer = void> {
 }
 
 /** Watches an operation of the kit. `invoke` runs before it and can refuse it by returning false. */
-export interface Interceptor<Options = never> extends Callbacks<unknown> {
+interface Interceptor<Options = never> extends Callbacks<unknown> {
   invoke?: (options: Options) => boolean | void
 }
 

@@ -3,7 +3,7 @@ import { permissions } from './permissions'
 import { isDesk } from './system'
 
 /** In WGS-84, as satellites measure. */
-export interface Position {
+interface Position {
   latitude: number
   longitude: number
 }

@@ -10,13 +10,13 @@ export type Facility =
 export type PermissionState = 'undecided' | 'granted' | 'refused' | 'blocked'
 
 /** The requested permissions by result: Android's names, or the facility where iOS asks. */
-export interface PermissionAnswers {
+interface PermissionAnswers {
   granted: string[]
   refused: string[]
   blocked: string[]
 }
 
-export interface PermissionRequestListener {
+interface PermissionRequestListener {
   requested?: (names: string[]) => void
   /** Called before the system's dialog asks for these. */
   confirmed?: (names: string[]) => void

@@ -1,7 +1,7 @@
 import { controlled } from './controls'
 import { runAndReport } from './errors'
 
-export interface SocketListeners {
+interface SocketListeners {
   open?: () => void
   message?: (text: string) => void
   error?: () => void

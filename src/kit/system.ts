@@ -3,7 +3,7 @@ import { behaviourOf, controlled, controlledAsync, KitFailure } from './controls
 import { showScreen } from './screens'
 
 /** What a phone reports about itself. Fields that a system doesn't have are missing. */
-export interface SystemInfo {
+interface SystemInfo {
   windowWidth: number
   windowHeight: number
   screenWidth: number

@@ -2,7 +2,7 @@ import { type SealedAnswer, type SealedRequest, SEALING_INFO } from '@contract/e
 import { agreeOnSecret, deriveKey, fromBase64, randomBytes, seal, toBase64, unseal } from '@/kit/crypto'
 
 /** ECIES over P-256 with HKDF-SHA-256 and AES-256-GCM. Every call has its own keys. */
-export type EciesEnvelope = SealedRequest
+type EciesEnvelope = SealedRequest
 
 const VERSION = 1
 const POINT_LENGTH = 65

@@ -17,7 +17,7 @@ const UNFINISHED_KEY = 'varnel:logout:unfinished'
 const GUARD_TIME = 30_000
 const log = logger('[LogoutState]')
 
-export const emptySessionRecord = JSON.stringify({
+const emptySessionRecord = JSON.stringify({
   token: '',
   refreshToken: '',
   userInfo: null,

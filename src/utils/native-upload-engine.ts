@@ -38,7 +38,7 @@ export interface PickTasksResult extends BridgeResult {
   warningMessage?: string
 }
 
-export interface EngineCapabilities extends BridgeResult {
+interface EngineCapabilities extends BridgeResult {
   version?: number | string
   vault?: boolean
   pickMedia?: boolean

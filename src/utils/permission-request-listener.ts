@@ -5,7 +5,7 @@ import { storage } from '@/kit/storage'
 import { platform } from '@/kit/system'
 
 /** Explains why the app needs a permission. Shown while the system asks for it. */
-export interface PermissionExplanation {
+interface PermissionExplanation {
   title: string
   content: string
 }
@@ -15,7 +15,7 @@ const location = {
   content: '获取您的位置信息，用于同城社区内容推荐、发布作品时添加地理位置标签等相关服务。',
 }
 
-export const permissionExplanations: Record<string, PermissionExplanation> = {
+const permissionExplanations: Record<string, PermissionExplanation> = {
   CAMERA: {
     title: '相机 / 录像权限使用说明',
     content: '调用相机拍摄、录制视频，用于社区发布图文、动态作品，上传本地影像素材。',

@@ -9,12 +9,12 @@ import { call, type CallOptions } from './request'
 const readPlace = record({
   ...{ country: text, province: text, city: text, district: text, street: text },
 } satisfies FieldsOf<Wire.ProfileLocation>)
-export type ProfileLocation = ReturnType<typeof readPlace>
+type ProfileLocation = ReturnType<typeof readPlace>
 
 const readSchool = record({
   ...{ name: text, stage: number, start_at: text, end_at: text, major: text, experience: text },
 } satisfies FieldsOf<Wire.ProfileSchool>)
-export type ProfileSchool = ReturnType<typeof readSchool>
+type ProfileSchool = ReturnType<typeof readSchool>
 
 const readGender = (value: unknown) => number(value) as Wire.Gender
 
@@ -68,7 +68,7 @@ const LEVELS: Record<number, string> = {
   [SCHOOL_STAGE.UNIVERSITY]: '大学',
 }
 
-export const schoolStageToLevel = (stage: number): string => LEVELS[stage] ?? ''
+const schoolStageToLevel = (stage: number): string => LEVELS[stage] ?? ''
 
 /** Schools as the profile's pages edit them. The `id` is the place in the list, which is all that the service knows. */
 export const toSchoolForms = (schools: ProfileSchool[]) =>

@@ -26,7 +26,7 @@ const isUsable = (record?: SystemInfo): record is SystemInfo =>
   record !== undefined && !record.isFallback && record.windowWidth > 0 && record.windowHeight > 0
 
 /** A size of 0 and an empty name count as missing. */
-export function normalizeSystemInfo(raw: Partial<RawSystemInfo>): SystemInfo {
+function normalizeSystemInfo(raw: Partial<RawSystemInfo>): SystemInfo {
   const values = Object.fromEntries(
     Object.entries(raw).filter(([key, value]) => value !== undefined && (!(key in FALLBACK) || value)),
   )

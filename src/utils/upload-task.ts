@@ -57,7 +57,7 @@ export const newRecord = (snapshot: NativeTaskSnapshot, userId: string, former?:
 })
 
 /** How far an upload is. Changes with every piece that is sent. */
-export interface UploadProgress {
+interface UploadProgress {
   /** 0 to 100; below 100 until the file is stored. */
   progress: number
   sentBytes: number

@@ -2,7 +2,7 @@ import { ref, type ShallowRef } from 'vue'
 import type VideoView from '@/kit/views/VideoView.vue'
 
 /** What the user wants and gets. "loading" becomes "playing" as soon as there is enough to play. */
-export type PlaybackState = 'loading' | 'playing' | 'paused' | 'failed'
+type PlaybackState = 'loading' | 'playing' | 'paused' | 'failed'
 
 /** The playback of one `VideoView`: `<VideoView ref="player" v-on="events" />`. */
 export function usePlayback(player: Readonly<ShallowRef<InstanceType<typeof VideoView> | null>>) {

@@ -98,7 +98,7 @@ export function useMomentActions(page: PageActions) {
 }
 
 /** Returns whether the change was saved; shows a toast. */
-export async function handlePublishTopics(id: string, is_public: boolean, topics: Topic[]): Promise<boolean> {
+async function handlePublishTopics(id: string, is_public: boolean, topics: Topic[]): Promise<boolean> {
   const endLoading = toastHelper.showLoading(is_public ? '发布中...' : '修改中...')
   const topicIds = topics.map((topic) => topic.id)
   const answer = await updateMomentPublic(id, is_public, topicIds)
@@ -109,7 +109,7 @@ export async function handlePublishTopics(id: string, is_public: boolean, topics
 }
 
 /** Sets or removes the featured mark. Returns whether it was saved; shows a toast. */
-export async function markAsFeatured(id: string, is_featured: boolean): Promise<boolean> {
+async function markAsFeatured(id: string, is_featured: boolean): Promise<boolean> {
   const endLoading = toastHelper.showLoading('处理中...', false)
   const answer = await updateMomentFeatured(id, is_featured)
   if (answer[0]?.code === NOT_FOUND) announceGone(id)

@@ -10,7 +10,7 @@ import { centreOf, createDragCopy, type DragCopy } from './drag-copy'
 import { scrollAtEdge } from './edge-scroll'
 import { createSlide } from './slide'
 
-export interface DragSortOptions<T> {
+interface DragSortOptions<T> {
   /**
    * "rows" move only up and down. "chips" (different widths) and "grid" (equal tiles) move in all directions, centred
    * under the finger.

@@ -13,7 +13,7 @@ import { toastHelper } from '@/utils/toast'
 import { toNativeUploadMediaItem, type UploadMediaItem } from '@/utils/upload-media-item'
 import { guardedPick, type PermissionRequest } from './guarded-pick'
 
-export interface PickOptions extends PickRequest {
+interface PickOptions extends PickRequest {
   /** Leaves the start to the caller: `useUploadTaskStore().startUploadTasks(ids)`. */
   deferStart?: boolean
   /** The engine's picker has failed. */

@@ -3,7 +3,7 @@ import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachm
 import { isStored, type UploadMediaItem } from '@/utils/upload-media-item'
 import { isRunning } from '@/utils/upload-task'
 
-export interface AttachmentState {
+interface AttachmentState {
   state: 'waiting' | 'progress' | 'failed' | 'done'
   /** What `state` is, or why it has failed. */
   label: string

@@ -36,7 +36,7 @@ export interface BindingEvent {
   t?: number
 }
 
-export interface GestureBindingPlugin {
+interface GestureBindingPlugin {
   bind(request: BindRequest, report: (event: BindingEvent) => void): { token?: string } | undefined
   /** What the binding has moved stays where it is. */
   unbind(binding: { token: string; eventType: string }): void

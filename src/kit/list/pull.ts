@@ -14,7 +14,7 @@ const MIN_PULL = 8
 const REFRESH_START_TIMEOUT = 1000
 
 /** `asked`: released after the threshold, but the refresh hasn't started. */
-export type PullState = 'closed' | 'pulling' | 'asked' | 'refreshing'
+type PullState = 'closed' | 'pulling' | 'asked' | 'refreshing'
 
 export function usePull(isRefreshing: () => boolean, on: { pull(distance: number): void; refresh(): void }) {
   const scroller = inject(SCROLLER)!

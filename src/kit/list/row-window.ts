@@ -8,7 +8,7 @@ const DEFAULT_HEIGHT = 200
 export type Key = string | number
 
 /** The rendered rows, and the height of the others above and below them. */
-export interface RowRange {
+interface RowRange {
   first: number
   end: number
   above: number

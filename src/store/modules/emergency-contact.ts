@@ -8,7 +8,7 @@ import { useUserStore } from './user'
 export type ContactContent = 'memory' | 'keyday' | 'highlights' | 'safe_box'
 
 /** Kept on this phone alone. */
-export interface EmergencyContact {
+interface EmergencyContact {
   title: string
   phone: string
   email: string

@@ -15,7 +15,7 @@ import { useUploadTaskStore } from './native-upload-engine-store'
 import { useUserStore } from './user'
 
 /** A file that was chosen for a vault item and isn't attached to it yet. */
-export interface SafeBoxAttachmentDraft {
+interface SafeBoxAttachmentDraft {
   /** Of the upload; also the id of `item`. */
   taskId: string
   userId: string
@@ -36,7 +36,7 @@ export interface SafeBoxAttachmentDraft {
 }
 
 /** A file that was not uploaded or not attached. */
-export interface SafeBoxFailedFile {
+interface SafeBoxFailedFile {
   taskId: string
   safeBoxFileId: string
   safeBoxFileTitle: string

@@ -75,7 +75,7 @@ export function parseTokenExpiry(token: string, known = 0): number {
 
 const isOfficial = () => EnvConfig.appChannel === 'official'
 
-export function defaultChannelVisibility(): boolean {
+function defaultChannelVisibility(): boolean {
   return isOfficial() || String(storage.get(IS_VISIBLE_KEY)) === 'true'
 }
 

@@ -8,7 +8,7 @@ import { getSystemInfoCached } from '../system-info'
 import { normalizeEventName } from './event-name'
 import { probeReceiver } from './probe'
 
-export type AnalyticsEventType = 'custom' | 'performance' | 'page_view' | 'user_action'
+type AnalyticsEventType = 'custom' | 'performance' | 'page_view' | 'user_action'
 
 export interface AnalyticsDebugEvent {
   event_name: string

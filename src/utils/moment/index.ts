@@ -17,7 +17,7 @@ export type EditorMediaItem = UploadMediaItem & {
   height?: number
 }
 
-export interface MomentEditorInit {
+interface MomentEditorInit {
   initialMedia: EditorMediaItem[]
 }
 

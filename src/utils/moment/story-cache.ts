@@ -15,7 +15,7 @@ const SNAPSHOT_FIELDS = [
   ...(['is_public', 'is_featured', 'created_at', 'published_at', 'moment_time'] as const),
 ] satisfies (keyof Moment)[]
 
-export interface StoryDetailSnapshot extends Pick<Moment, (typeof SNAPSHOT_FIELDS)[number]> {
+interface StoryDetailSnapshot extends Pick<Moment, (typeof SNAPSHOT_FIELDS)[number]> {
   id: string
   user: Pick<Author, 'id' | 'username' | 'avatar' | 'gender' | 'display_profiles'>
 }
@@ -39,7 +39,7 @@ bus.on('user:session-ended', () => memoryCache.clear())
 
 const keyOf = (id: string) => `${PREFIX}${buildCacheScope()}:${id}` as const
 
-export function normalizeStoryFeedMoment(moment: Moment): StoryDetailSnapshot | undefined {
+function normalizeStoryFeedMoment(moment: Moment): StoryDetailSnapshot | undefined {
   const id = moment.id.trim()
   if (!id) return undefined
   rememberVideoSize(moment)

@@ -6,7 +6,7 @@ import type { Moment } from './records'
 import { removeStoryDetailCache } from './story-cache'
 
 /** A change of a story that the feeds apply without loading again. */
-export interface StoryFeedPatch {
+interface StoryFeedPatch {
   action: 'create' | 'update' | 'delete'
   id: string
   /** The whole story after the change. */

@@ -5,7 +5,7 @@ import dayjs from 'dayjs'
  * The wheels of a date picker. Their rows follow from the chosen moment, a text such as "2026-03-05 08:07", which
  * stays the same when the calendar changes. Texts of this form can be compared.
  */
-export interface DateWheels {
+interface DateWheels {
   columns: string[][]
   /** The row of each column that stands for the moment. */
   rows: number[]
@@ -13,7 +13,7 @@ export interface DateWheels {
   pick: (rows: readonly number[]) => string
 }
 
-export interface DateLimits {
+interface DateLimits {
   minYear: number
   maxYear: number
   /** The latest moment. */

@@ -1,7 +1,7 @@
 import type { Region } from '.'
 
 /** Cities and their districts in the order of the postcodes: their codes follow from it. */
-export const taiwanRegionTable: Record<string, string> = {
+const taiwanRegionTable: Record<string, string> = {
   台北市: '中正区 大同区 中山区 松山区 大安区 万华区 信义区 士林区 北投区 内湖区 南港区 文山区',
   基隆市: '仁爱区 信义区 中正区 中山区 安乐区 暖暖区 七堵区',
   新北市:

@@ -28,10 +28,10 @@ export function setStartupAuthMethod(method: StartupAuthMethod): void {
   storage.set(METHOD_KEY, method)
 }
 
-export const getStartupPasswordHashKey = (userId?: string) => userKey(HASH_KEY, userId)
+const getStartupPasswordHashKey = (userId?: string) => userKey(HASH_KEY, userId)
 
 /** The prefix must never change: stored passwords would stop working. */
-export function hashStartupPassword(digits: string, userId?: string): Promise<string> {
+function hashStartupPassword(digits: string, userId?: string): Promise<string> {
   return sha256Hex(`${setting('STARTUP_PASSWORD_PREFIX')}:${userId || 'anonymous'}:${digits}`)
 }
 

@@ -15,7 +15,7 @@ export const ADDRESS_TEMPLATE_FIELDS = {
   phone: '手机号',
 }
 
-export const INVOICE_TEMPLATE_FIELDS = {
+const INVOICE_TEMPLATE_FIELDS = {
   name: '名称',
   taxId: '税号',
   address: '单位地址',
@@ -70,7 +70,7 @@ const asText = (value: unknown): string =>
       : String(value)
 
 /** The stored labels and values as they are, or undefined if the content is no such list. */
-export function parseTemplateFields(content: string): SafeBoxTemplateField[] | undefined {
+function parseTemplateFields(content: string): SafeBoxTemplateField[] | undefined {
   const list = parse(content)
   return Array.isArray(list)
     ? list.filter(isObject).map(({ key, value }) => ({ key: asText(key).trim(), value: asText(value) }))

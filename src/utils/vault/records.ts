@@ -7,13 +7,13 @@ export type SafeBoxFolder = ReturnType<typeof readFolder>
 export const readFolders = ({ folders }: { folders?: unknown }) => listOf(readFolder)(folders)
 
 /** `url` is signed: it opens the file for an hour. Sizes are in bytes, durations in seconds. */
-export const readMedia = record({
+const readMedia = record({
   ...{ type: number, url: text, cover_thumbnail_url: text, cover_url: text, ext: text, mime: text },
   ...{ duration: number, size: number, width: number, height: number },
 } satisfies FieldsOf<Wire.SafeBoxMedia>)
-export type SafeBoxMedia = ReturnType<typeof readMedia>
+type SafeBoxMedia = ReturnType<typeof readMedia>
 
-export const readAttachment = record({
+const readAttachment = record({
   ...{ url: text, name: text, size: number, ext: text, mime: text, icon: text, created_at: time },
 } satisfies FieldsOf<Wire.SafeBoxAttachment>)
 

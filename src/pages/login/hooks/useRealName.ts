@@ -14,7 +14,7 @@ import { resolveNextUrl } from '@/utils/session/sign-in'
 import { toastHelper } from '@/utils/toast'
 
 /** "onboarding" is part of a first run: it can be skipped. */
-export type RealNameMode = 'edit' | 'view' | 'onboarding'
+type RealNameMode = 'edit' | 'view' | 'onboarding'
 
 const LEAVE_DELAY = 1000
 const MIN_NAME_LENGTH = 2

@@ -11,7 +11,7 @@ import { crashLogger, reportCrashException } from '@/utils/global-error'
 import { call } from '@/utils/request'
 
 /** What the page writes, and a toast. */
-export type TestResult = [text: string, toast?: string]
+type TestResult = [text: string, toast?: string]
 
 export interface CrashTest {
   title: string

@@ -3,7 +3,7 @@ import { getSystemInfoCached } from '@/utils/system-info'
 import { wrapPosterText } from './text'
 
 /** What the poster shows. A picture that could not be loaded is missing. */
-export interface PosterContent {
+interface PosterContent {
   title: string
   name: string
   date: string

@@ -10,7 +10,7 @@ const tidy = (text: string): string =>
     .replace(/\n{3,}/g, '\n\n')
     .trim()
 
-export const htmlToPosterText = (html: string): string =>
+const htmlToPosterText = (html: string): string =>
   tidy(
     html
       .replace(/<br\s*\/?>|<\/li>/gi, '\n')
