@@ -158,7 +158,8 @@ const refusals = [
 
 /** Chooses a new password with an SMS code, as is needed when biometrics don't work. */
 async function replacePassword(phone: Page) {
-  const reset = onPage(phone, RESET)
+  // The user may have left such a page below the lock.
+  const reset = onPage(phone, RESET).last()
   await reset.getByText('获取验证码').click()
   await phone.getByText('验证码已发送').waitFor()
   await reset.getByPlaceholder('输入验证码').fill('1234')
