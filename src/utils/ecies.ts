@@ -2,7 +2,6 @@ import { type SealedAnswer, type SealedRequest, SEALING_INFO } from '@contract/e
 import { agreeOnSecret, deriveKey, fromBase64, randomBytes, seal, toBase64, unseal } from '@/kit/crypto'
 
 /** ECIES over P-256 with HKDF-SHA-256 and AES-256-GCM. Every call has its own keys. */
-type EciesEnvelope = SealedRequest
 
 const VERSION = 1
 const POINT_LENGTH = 65
@@ -30,7 +29,7 @@ function bytesOf(text: string): Uint8Array<ArrayBuffer> {
 export async function eciesEncrypt(
   plaintext: string,
   serverPublicKey: string,
-): Promise<{ envelope: EciesEnvelope; sessionKey: CryptoKey }> {
+): Promise<{ envelope: SealedRequest; sessionKey: CryptoKey }> {
   const point = readPublicKey(serverPublicKey)
   const agreement = await agreeOnSecret(point).catch((error) => {
     throw new Error('Invalid Server Public Key (not on the Curve)', { cause: error })

@@ -85,10 +85,10 @@ const guarded =
   (options: O & { url: PageUrl } & GuardOptions): boolean =>
     runNavigationAction(operation, options.url, (unlock) => navigate(withUnlock(options, unlock)), options)
 
-/** The user has left meanwhile, or the page can't be loaded. */
 function tellFailure({ errMsg }: { errMsg: string }): void {
+  // The user has gone elsewhere meanwhile.
   if (errMsg.includes('cancel')) return
-  void toastHelper.showModal({ title: '跳转失败', content: `无法打开页面：${errMsg}`, showCancel: false })
+  void toastHelper.showModal({ title: '跳转失败', content: '无法打开页面，请稍后重试', showCancel: false })
 }
 
 export const guardedNavigateTo = guarded<OpenOptions>('navigateTo', (options) =>
