@@ -2,24 +2,19 @@
 import { type Assets, palette } from './drawing.ts'
 import { accentGradient, disc, glyph, icon, smile } from './icon-styles.ts'
 
-const { accent, text, white, grey, greyLight, danger } = palette
+const { accent, text, white, grey, greyLight } = palette
 
 const arrow = (colour: string) => icon(32, glyph('caret-right', colour, 'bold'), 0.84)
 const rowArrow = arrow(greyLight)
 const save = icon(56, disc(glyph('check', white, 'bold'), accentGradient))
 const back = (colour: string) => icon(64, glyph('caret-left', colour), 0.72)
-const chosen = smile([palette.accentLight, accent])
 const search = (size: number, colour: string) => icon(size, glyph('magnifying-glass', colour), 48 / size)
-const male = icon(32, disc(glyph('gender-male', white, 'bold'), ['#8fd0ff', palette.sky], 0.66))
-const female = icon(32, disc(glyph('gender-female', white, 'bold'), ['#ffb0c0', '#ff7f9c'], 0.66))
 
 export const bars: Assets = {
   'common/icon_back.png': back(text),
   'common/icon_back_white.png': back(white),
   'login/login_arrow_left.png': back(text),
   'setting/icon_left.png': back(text),
-  'story/icon_black.png': back(text),
-  'safe-box/safe_back.png': back(palette.vault),
   'icon_close.png': icon(64, glyph('x', text), 0.72),
 
   'keyday_edit_done.png': save,
@@ -28,10 +23,6 @@ export const bars: Assets = {
 
   'icon_right.png': rowArrow,
   'setting/icon_right.png': rowArrow,
-  'setting/edit_arrow.png': rowArrow,
-  'keyday-v3/keyday_icon_next.png': rowArrow,
-  'story/icon_arrow.png': rowArrow,
-  'story/icon_arrow_white.png': arrow(white),
   'inherit/icon_green_arrow.png': arrow(accent),
   'auth/auth_right_arrow.png': icon(32, glyph('arrow-right', accent, 'bold')),
   'safe-box/safe_box_next.png': arrow(palette.vaultLight),
@@ -39,22 +30,18 @@ export const bars: Assets = {
   'keyday-v3/keyday_icon_down.png': icon(28, glyph('caret-down', grey, 'fill')),
   'story/icon_city_select.png': icon(28, glyph('caret-down', accent, 'fill')),
 
-  'icon_search_black.png': search(48, text),
   'story/icon_search.png': search(48, text),
   'header/icon_green_search.png': search(64, accent),
   'safe-box/vault_search_icon.png': search(48, grey),
 
-  'common/icon_selected_tab.png': chosen,
-  'story/icon_tab_bdr.png': chosen,
-  'setting/tab_right.png': icon(28, glyph('sparkle', accent, 'fill')),
+  'common/icon_selected_tab.png': smile([palette.accentLight, accent]),
 
-  'common/icon_male.png': male,
-  'common/icon_female.png': female,
-  'story/icon_male.png': male,
-  'story/icon_female.png': female,
+  'common/icon_male.png': icon(32, disc(glyph('gender-male', white, 'bold'), ['#8fd0ff', palette.sky], 0.66)),
+  'common/icon_female.png': icon(
+    32,
+    disc(glyph('gender-female', white, 'bold'), ['#ffb0c0', '#ff7f9c'], 0.66),
+  ),
 
   'common/icon_close.png': icon(40, glyph('x-circle', text, 'fill')),
-  'common/icon_error.png': icon(36, glyph('warning-circle', danger, 'fill')),
   'common/icon_warn.png': icon(56, glyph('warning', palette.amber, 'fill')),
-  'common/icon_reload.png': icon(36, glyph('arrow-clockwise', accent)),
 }

@@ -16,13 +16,10 @@ const { accent, text, white, grey, greyLight, amber, danger } = palette
 const privateAccent = palette.private
 
 /** A picture and its version for private mode. */
-function pair(
-  path: string,
-  draw: (colour: string, gradient: string[], tint: [string, string]) => Assets[string],
-): Assets {
+function pair(path: string, draw: (colour: string) => Assets[string]): Assets {
   return {
-    [`keyday-v3/${path}.png`]: draw(accent, accentGradient, mint),
-    [`keyday-v3/${path}_private.png`]: draw(privateAccent, privateGradient, cyan),
+    [`keyday-v3/${path}.png`]: draw(accent),
+    [`keyday-v3/${path}_private.png`]: draw(privateAccent),
   }
 }
 
@@ -39,8 +36,6 @@ const typeIcons = Object.entries(types).map(([type, { shape, line, tint }]) => (
 }))
 
 const reminder = (name: string) => icon(44, tinted(name, palette.accentDark, mint))
-const counter = (colour: string) => icon(28, glyph('image', colour, 'fill'))
-const done = (colour: string) => icon(28, glyph('check-circle', colour, 'fill'))
 
 export const keydays: Assets = Object.assign(
   {
@@ -62,8 +57,7 @@ export const keydays: Assets = Object.assign(
         `<path d="M44 40L212 216" stroke="${white}" stroke-width="56"/>` +
         `<path d="M44 40L212 216" stroke="${greyLight}" stroke-width="21" stroke-linecap="round"/>`,
     ),
-    'keyday-v3/keyday_ai_analyzing_complete.png': done(accent),
-    'keyday-v3/keyday_ai_analyzing_complete_blue.png': done(palette.glint),
+    'keyday-v3/keyday_ai_analyzing_complete.png': icon(28, glyph('check-circle', accent, 'fill')),
     'keyday-v3/keyday_ai_analyzing_icon.png': icon(
       36,
       linearGradient('turn', [accent, palette.sky, palette.violet]) +
@@ -83,22 +77,11 @@ export const keydays: Assets = Object.assign(
       48,
       disc(glyph('waveform', palette.coral, 'bold'), [white, white], 0.68),
     ),
-    'keyday-v3/keyday_icon_tu.png': counter(accent),
-    'keyday-v3/keyday_icon_tu_blue.png': counter(palette.glint),
-    'keyday-v3/keyday_icon_tu_past.png': counter('#999999'),
-    'keyday-v3/keyday_reminder_unchecked.png': icon(40, glyph('circle', greyLight)),
+    'keyday-v3/keyday_icon_tu.png': icon(28, glyph('image', accent, 'fill')),
     'vault/vault_drag_sort.png': icon(40, glyph('equals', greyLight)),
   },
   ...typeIcons,
-  pair('keyday_reminder_checked', (colour) => icon(40, glyph('check-circle', colour, 'fill'))),
   pair('keyday_icon_voice_normal', (colour) => icon(40, glyph('microphone', colour, 'fill'))),
   pair('keyday_icon_add_photo', (colour) => icon(48, glyph('camera-plus', colour))),
   pair('keyday_icon_right_check', (colour) => icon(36, glyph('check-circle', colour, 'fill'))),
-  pair('keyday_picture_placehold', (colour, _, tint) => ({
-    width: 160,
-    height: 160,
-    svg:
-      `<rect width="160" height="160" rx="16" fill="${colour}" fill-opacity=".08"/>` +
-      `<g transform="translate(48 48) scale(.25)">${tinted('image', colour, tint)}</g>`,
-  })),
 )

@@ -112,6 +112,5 @@ export const search: Assets = {
   'search/icon_private.png': filter('lock-key'),
   'search/icon_pubilc.png': filter('globe-simple'),
   'search/icon_select.png': icon(48, glyph('faders-horizontal', text)),
-  'search/icon_select_tow.png': icon(48, glyph('faders-horizontal', accent)),
   'search/icon_select_three.png': icon(48, glyph('faders-horizontal', accent)),
 }

@@ -1,6 +1,6 @@
 // The vault: deep blue, with cyan glints.
 import { type Assets, linearGradient, palette } from './drawing.ts'
-import { cyan, glyph, icon, tile, tinted, vaultGradient, zoomed } from './icon-styles.ts'
+import { cyan, glyph, icon, tile, tinted, vaultGradient } from './icon-styles.ts'
 
 const { vault: blue, glint, white, grey, text } = palette
 
@@ -29,19 +29,12 @@ export const vault: Assets = {
   'safe-box/safebox_icon_more.png': icon(48, glyph('dots-three', blue, 'bold')),
   'moment/icon_edit_detail.png': icon(48, glyph('pencil-simple-line', blue)),
   'safe-box/safe_box_content_video.png': icon(32, glyph('video-camera', white, 'fill')),
-  'safe-box/safe_box_img_close.png': icon(
-    40,
-    `<circle cx="128" cy="128" r="120" fill="#000" fill-opacity=".5"/>` +
-      zoomed(glyph('x', white, 'bold'), 0.62),
-  ),
   'safe-box/icon_folder.png': file('file-zip', ['#ffd08a', '#ffab3d']),
   'safe-box/icon_file.png': file('file-text', ['#8fd0ff', '#4aa5f2']),
-  'safe-box/safe_box_export.png': icon(48, glyph('export', white)),
   'safe-box/safe_content_show.png': icon(40, glyph('eye', grey)),
   'safe-box/safe_content_hide.png': icon(40, glyph('eye-closed', grey)),
   'safe-box/entry_hidden.png': icon(96, tile(glyph('lock-key', white, 'fill'), ['#8fdcea', '#4f9fbd'], 0.5)),
   'safe-box/entry_attachment.png': icon(28, glyph('paperclip', grey)),
-  'safe-box/entry_lock.png': icon(24, glyph('lock-key', white, 'fill')),
   'safe-box/entry_compose.png': icon(48, glyph('note-pencil', '#000000')),
 
   'safe-box/edit/icon_frame.png': tool('layout'),

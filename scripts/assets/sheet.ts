@@ -21,7 +21,7 @@ export async function showSheet(root: string, paths: string[], assets: Assets) {
   const folders = [...new Set(pictures.map((path) => dirname(path)))]
   const figure = (path: string) => {
     const { width } = assets[path] as { width: number }
-    const dark = /white|mask|export|icon_mic\.|entry_lock|content_video/.test(path) ? ' class="dark"' : ''
+    const dark = /white|icon_mic\.|content_video/.test(path) ? ' class="dark"' : ''
     return `<figure${dark}><img src="${pathToFileURL(join(root, path))}" width="${width / 2}">${basename(path)}</figure>`
   }
   const sections = folders.map((folder) => {

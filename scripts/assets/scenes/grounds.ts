@@ -98,7 +98,6 @@ export const grounds: Assets = {
     svg: valley,
   },
   'editor-ico/ai_mask_group.png': aura,
-  'editor-ico/ai_mask group.png': aura,
   'share/share_top_bg.png': {
     width: 750,
     height: 300,

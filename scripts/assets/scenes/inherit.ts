@@ -1,4 +1,4 @@
-import { type Assets, linearGradient, palette, radialGradient } from '../drawing.ts'
+import { type Assets, linearGradient, radialGradient } from '../drawing.ts'
 import { at, cloud, glint, glow, heart } from '../scenery.ts'
 
 /** Evenly scattered stars, the same at every run. */
@@ -100,14 +100,6 @@ export const inherit: Assets = {
       glint(640, 62, 14, '#fff', 0.95) +
       glint(596, 104, 8, '#fff', 0.9),
   ),
-  'inherit/bg_manage_inheritor.png': {
-    width: 686,
-    height: 96,
-    svg:
-      linearGradient('button', ['#4fe3c6', palette.accent, '#10bb9c'], [0, 0, 1, 0.4]) +
-      `<rect width="686" height="96" rx="48" fill="url(#button)"/>` +
-      `<path d="M46 14H230" stroke="#fff" stroke-opacity=".35" stroke-width="5" stroke-linecap="round"/>`,
-  },
   'inherit/bg_inherit_card.png': {
     width: 622,
     height: 860,

@@ -1,5 +1,4 @@
-import { type Assets, linearGradient, palette, radialGradient, text } from '../drawing.ts'
-import { smile } from '../icon-styles.ts'
+import { type Assets, linearGradient, palette, radialGradient } from '../drawing.ts'
 import { dragonFills, dragonHead } from '../mascot.ts'
 import { at, cloud, fadeOut, glint, glow, heart, shadow } from '../scenery.ts'
 
@@ -195,34 +194,11 @@ const wash = (colours: string[], light: string, height: number) =>
   glow(80, 20, 360, '#ffffff', 0.9) +
   glow(680, height, 330, light, 0.55)
 
-function addCategory(colour: string) {
-  return {
-    width: 686,
-    height: 88,
-    svg:
-      `<rect x="1.5" y="1.5" width="683" height="85" rx="42.5" fill="${colour}" fill-opacity=".09" stroke="${colour}" stroke-width="3"/>` +
-      `<path d="M262 44H286M274 32V56" stroke="${colour}" stroke-width="5" stroke-linecap="round"/>` +
-      text('新增分类', { x: 302, y: 55, size: 32, fill: colour }),
-  }
-}
-
 export const keyday: Assets = {
   ...covers('SR', birthday),
   ...covers('XQ', mood),
   ...covers('JNR', anniversary),
   ...covers('RC', schedule),
-  'keyday-v3/keyday_card_common_bg.png': {
-    ...cover,
-    density: 1,
-    svg: wash(['#ffffff', '#f6fbfa'], '#e6fbf6', cover.height),
-    lossless: true,
-  },
-  'keyday-v3/keyday_card_common_bg_rc.png': {
-    ...cover,
-    density: 1,
-    svg: wash(['#ffffff', '#f2fbfb'], '#dff6f8', cover.height),
-    lossless: true,
-  },
   'keyday-v3/key_day_nodata_bg.png': {
     width: 702,
     height: 560,
@@ -282,20 +258,6 @@ export const keyday: Assets = {
       200,
     ),
   },
-  'keyday-v3/keyday_ai_analyzing_text.png': {
-    width: 220,
-    height: 36,
-    svg:
-      linearGradient(
-        'words',
-        [palette.accentDark, palette.accent, palette.sky, palette.violet],
-        [0, 0, 1, 0],
-      ) + text('AI 正在整理中…', { x: 1, y: 28, size: 27, fill: 'url(#words)' }),
-  },
-  'keyday-v3/keyday_category_add_public.png': addCategory(palette.accent),
-  'keyday-v3/keyday_category_add_private.png': addCategory(palette.private),
-  'keyday-v3/keyday_type_seletced.png': smile(['#7ff0d6', palette.accent]),
-  'keyday-v3/keyday_type_seletced_blue.png': smile(['#9be9f5', palette.glint]),
 
   'keyday-guide/keyday_guide_dragon.png': {
     width: 414,

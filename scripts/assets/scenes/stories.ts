@@ -1,4 +1,4 @@
-import { type Assets, linearGradient, palette, text } from '../drawing.ts'
+import { type Assets, linearGradient, palette } from '../drawing.ts'
 import { dragon, dragonFills, dragonHead } from '../mascot.ts'
 import { at, cloud, glint, glow, heart, shadow } from '../scenery.ts'
 
@@ -91,22 +91,5 @@ export const stories: Assets = {
       glint(650, 26, 10, '#ffb546', 0.9) +
       glint(620, 12, 5, '#ffb546', 0.7) +
       `</g>`,
-  },
-  'story/topic_mask.png': {
-    width: 340,
-    height: 200,
-    density: 1,
-    lossless: true,
-    svg:
-      linearGradient('dusk', ['#0b201f00', '#0b201f2b', '#0b201f7a', '#0b201fb8'], [0, 0, 0, 1]) +
-      `<rect width="340" height="200" fill="url(#dusk)"/>`,
-  },
-  'story/icon_top_hot.png': {
-    width: 108,
-    height: 44,
-    svg:
-      linearGradient('hot', ['#ffb05c', palette.coral, '#ff5f57'], [0, 0, 1, 0.6]) +
-      `<path d="M0 0H84A24 24 0 0 1 108 24V44H28A28 28 0 0 1 0 16Z" fill="url(#hot)"/>` +
-      text('TOP 1', { x: 56, y: 31, size: 26, fill: '#fff', anchor: 'middle' }),
   },
 }
