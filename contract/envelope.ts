@@ -1,4 +1,5 @@
 /** What travels around every call: the sealed envelope outside, the answer's frame inside. */
+import type { Path } from './calls'
 
 export const API_PREFIX = '/varnel/v1/'
 
@@ -25,13 +26,19 @@ export interface Answer<Data = object> {
 }
 
 /**
- * The header of a call that only adds something: a key that the app sends again with the same words until it has an
- * answer. A service carries out the same words of one user, to the same path and with the same key, only once. It stores
- * the answer in the transaction of the change, keeps it for at least two weeks, and answers a repetition with it. A
- * refused call has changed nothing, so it isn't remembered. All other calls ignore the key: what they answer may be a
- * secret, which must not be stored.
+ * The header of a call that must not be carried out twice: a key that the app sends again with the same words until the
+ * call has succeeded. A service carries out the same words of one user, to the same path and with the same key, only
+ * once. It stores the answer in the transaction of the change, keeps it for at least two weeks, and answers a repetition
+ * with it. A refused call has changed nothing, so it isn't remembered.
  */
 export const IDEMPOTENCY_KEY = 'Idempotency-Key'
+
+/** The calls with a key. Their answers are stored in clear, so none of them may hold a secret. */
+export const ONCE_ONLY: readonly Path[] = [
+  ...(['key_day/publish', 'key_day/category/save', 'moment/tag/save'] as const),
+  ...(['moment/comment/create', 'moment/comment/reply'] as const),
+  ...(['safe_box/folder/create', 'safe_box/password/set', 'safe_box/password/reset'] as const),
+]
 
 /** The code of a call about something that isn't there, or that the caller may not see. */
 export const NOT_FOUND = 404

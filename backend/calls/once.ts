@@ -1,8 +1,7 @@
 import type { Path } from '../../contract/calls'
-import { IDEMPOTENCY_KEY } from '../../contract/envelope'
+import { IDEMPOTENCY_KEY, ONCE_ONLY } from '../../contract/envelope'
 import { hashOf } from '../records/secrets'
 import type { Caller } from './call'
-import { specialOf } from './rights'
 
 /** Seconds. */
 const KEPT_FOR = 30 * 24 * 3600
@@ -15,7 +14,7 @@ export function once(
   carryOut: () => object,
 ): object {
   const key = headers.get(IDEMPOTENCY_KEY)
-  if (!key || !session || !specialOf(path).addsOnly) return carryOut()
+  if (!key || !session || !ONCE_ONLY.includes(path)) return carryOut()
   const id = hashOf(JSON.stringify([session.owner, key, path, content]))
   const known = state.givenAnswers.get(id)
   if (known) return known.answer

@@ -22,8 +22,6 @@ interface Special<P extends Path = Path> {
    * he could read nothing, and his wrong tries.
    */
   mayWait?: true
-  /** Takes an idempotency key. Its answer is stored in clear, so it holds no secret. */
-  addsOnly?: true
 }
 
 const SPECIAL: { [P in Path]?: Special<P> } = {
@@ -44,11 +42,11 @@ const SPECIAL: { [P in Path]?: Special<P> } = {
   'moment/is_public/update': { forHeirs: 'refused', needsRealName: ({ is_public }) => is_public },
   'moment/is_featured/update': { forHeirs: 'refused' },
   'moment/delete': { forHeirs: 'refused' },
-  'moment/tag/save': { forHeirs: 'refused', addsOnly: true },
+  'moment/tag/save': { forHeirs: 'refused' },
   'moment/tag/delete': { forHeirs: 'refused' },
   'moment/tags/sort': { forHeirs: 'refused' },
-  'moment/comment/create': { needsRealName: () => true, addsOnly: true },
-  'moment/comment/reply': { needsRealName: () => true, addsOnly: true },
+  'moment/comment/create': { needsRealName: () => true },
+  'moment/comment/reply': { needsRealName: () => true },
   'moment/notifications': { mayWait: true },
 
   'user/follow': { needsRealName: ({ is_follow }) => is_follow },
@@ -61,24 +59,24 @@ const SPECIAL: { [P in Path]?: Special<P> } = {
   'key_days/info': { forHeirs: 'shared' },
   'key_days/without/confirm': { forHeirs: 'shared' },
   'key_day/categories': { forHeirs: 'shared' },
-  'key_day/publish': { forHeirs: 'refused', addsOnly: true },
+  'key_day/publish': { forHeirs: 'refused' },
   'key_day/update': { forHeirs: 'refused' },
   'key_day/delete': { forHeirs: 'refused' },
   'key_day/confirm_or_cancel': { forHeirs: 'refused' },
   'key_day/is_pin/update': { forHeirs: 'refused' },
   'key_day/is_private/update': { forHeirs: 'refused' },
   'key_day/category/move': { forHeirs: 'refused' },
-  'key_day/category/save': { forHeirs: 'refused', addsOnly: true },
+  'key_day/category/save': { forHeirs: 'refused' },
   'key_day/category/delete': { forHeirs: 'refused' },
   'key_day/categories/sort': { forHeirs: 'refused' },
 
   'safe_box/status': { forHeirs: 'refused' },
-  'safe_box/password/set': { forHeirs: 'refused', addsOnly: true },
+  'safe_box/password/set': { forHeirs: 'refused' },
   'safe_box/password/reset/verify': { forHeirs: 'refused' },
-  'safe_box/password/reset': { forHeirs: 'refused', addsOnly: true },
+  'safe_box/password/reset': { forHeirs: 'refused' },
   'safe_box/open': { forHeirs: 'refused', mayWait: true },
   'safe_box/folders': { isInVault: true, forHeirs: 'shared' },
-  'safe_box/folder/create': { isInVault: true, forHeirs: 'refused', addsOnly: true },
+  'safe_box/folder/create': { isInVault: true, forHeirs: 'refused' },
   'safe_box/folder/update': { isInVault: true, forHeirs: 'refused' },
   'safe_box/folder/delete': { isInVault: true, forHeirs: 'refused' },
   'safe_box/folders/drag_sort': { isInVault: true, forHeirs: 'refused' },

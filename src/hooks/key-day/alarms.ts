@@ -133,7 +133,7 @@ function isOutdated(id: string): boolean {
 /** Asks the service what the key day says by now. It may have to read a sentence first. */
 async function renewAlarm(id: string, isRetry: boolean): Promise<void> {
   for (let tries = 0; tries < MAX_TRIES && isOutdated(id); tries++) {
-    if (tries) await pause(READING_TIME)
+    if (tries || !isRetry) await pause(READING_TIME)
     if (isRetry && !(await mayWrite())) return
     const [failure, answer] = await fetchKeyDayInfo(id, undefined, { isShowToast: false, ...OWN_LIFE })
     const { key_day } = answer ?? {}

@@ -85,12 +85,7 @@ export const fetchKeyDayTypes = (options: CallOptions) =>
 
 /** Lets the service recognise a key day in a sentence. */
 export const publishKeyDay = (request: KeyDayPublishRequest) =>
-  call(
-    'key_day/publish',
-    request,
-    { isShowToast: true, once: true },
-    record({ id: normalizeKeyDayId, session_id: text }),
-  )
+  call('key_day/publish', request, { isShowToast: true }, record({ id: normalizeKeyDayId, session_id: text }))
 
 /** Returns whether it is gone. */
 export const deleteKeyDay = (id: string) => callToDelete('key_day/delete', idRequest(id))
@@ -121,7 +116,7 @@ export const fetchKeyDayCategories = (options: CallOptions) =>
 
 /** With an id the category is renamed. */
 export const saveKeyDayCategory = (name: string, id?: string) =>
-  call('key_day/category/save', { id, name }, { isShowToast: true, retry: true, once: !id })
+  call('key_day/category/save', { id, name }, { isShowToast: true })
 
 /** Returns whether it is gone. */
 export const deleteKeyDayCategory = (id: string) => callToDelete('key_day/category/delete', { id })

@@ -40,7 +40,7 @@ export const fetchMomentTags = (include_untag = false) =>
 
 /** With an id the tag is renamed. */
 export const saveMomentTag = (name: string, id?: string) =>
-  call('moment/tag/save', { id, name }, { isShowToast: true, retry: true, once: !id })
+  call('moment/tag/save', { id, name }, { isShowToast: true })
 
 /** Returns whether it is gone. */
 export const deleteMomentTag = (id: string) => callToDelete('moment/tag/delete', { id })

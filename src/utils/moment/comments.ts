@@ -50,10 +50,10 @@ export async function fetchWholeThread(
 export const threadOf = ({ id, parent_id }: MomentReply): string => parent_id || id
 
 export const createMomentComment = (moment_id: string, content: string) =>
-  call('moment/comment/create', { moment_id, content }, { isShowToast: true, once: true })
+  call('moment/comment/create', { moment_id, content }, { isShowToast: true })
 
 export const replyMomentComment = (comment_id: string, content: string) =>
-  call('moment/comment/reply', { comment_id, content }, { isShowToast: true, once: true })
+  call('moment/comment/reply', { comment_id, content }, { isShowToast: true })
 
 export const likeMomentComment = (comment_id: string, is_like: boolean) =>
   call('moment/comment/like', { comment_id, is_like }, { isShowToast: false, retry: true })

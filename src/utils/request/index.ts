@@ -1,5 +1,5 @@
 import type { AnswerOf, Path, RequestOf } from '@contract/calls'
-import { API_PREFIX, NOT_FOUND } from '@contract/envelope'
+import { API_PREFIX, NOT_FOUND, ONCE_ONLY } from '@contract/envelope'
 import { sendOnce } from './once'
 import { type CallOptions, getConfig, type RequestOptions, type RequestResult } from './options'
 import { send, showError } from './send'
@@ -10,11 +10,12 @@ export type * from './options'
 
 let count = 0
 
-function request(options: RequestOptions): Promise<RequestResult> {
+function request(path: Path, callOptions: Omit<RequestOptions, 'url'>): Promise<RequestResult> {
+  const options = { ...callOptions, url: API_PREFIX + path }
   const { getSession, getInheritToken } = getConfig()
   // A repetition keeps these, also when it is sent much later.
   const origin = { session: getSession(), inheritToken: getInheritToken(), order: ++count }
-  return options.once ? sendOnce(options, (keyed) => send(keyed, origin)) : send(options, origin)
+  return ONCE_ONLY.includes(path) ? sendOnce(options, (keyed) => send(keyed, origin)) : send(options, origin)
 }
 
 /**
@@ -29,13 +30,13 @@ export async function call<P extends Path, Data = AnswerOf<P>>(
   options: CallOptions,
   read = (answer: AnswerOf<P>) => answer as unknown as Data,
 ): Promise<RequestResult<Data>> {
-  const [error, answer] = await request({ ...options, url: API_PREFIX + path, data })
+  const [error, answer] = await request(path, { ...options, data })
   return [error, answer ? read(answer as AnswerOf<P>) : undefined]
 }
 
 /** Deletes something of the user. Returns whether it is gone, also if it was before: here or on another phone. */
 export async function callToDelete<P extends Path>(path: P, data: RequestOf<P> & object): Promise<boolean> {
-  const [error] = await request({ url: API_PREFIX + path, data, isShowToast: false, retry: true })
+  const [error] = await request(path, { data, isShowToast: false, retry: true })
   if (!error || error.code === NOT_FOUND) return true
   showError(error)
   return false

@@ -1,26 +1,28 @@
 import { IDEMPOTENCY_KEY } from '@contract/envelope'
 import { bus } from '@/kit/bus'
+import { sha256Hex } from '@/kit/crypto'
 import type { RequestOptions, RequestResult } from './options'
 
-/** The keys of calls that have no answer yet, by their words. */
+/** The keys of calls that have not succeeded yet, by the hash of their words, among which are passwords. */
 const keys = new Map<string, string>()
 bus.on('user:session-ended', () => keys.clear())
 
 /**
- * Sends a call that only adds something, such as a comment. Until there is an answer, the same words of a
- * session carry the same key, so that the service adds them once. Words that are said again after an answer are new.
+ * Sends a call that must not be carried out twice, such as a comment. Until it has succeeded, the same words of a session
+ * carry the same key, by which the service knows them. Words that are said again after that are new.
  */
 export async function sendOnce(
   options: RequestOptions,
   send: (options: RequestOptions) => Promise<RequestResult>,
 ): Promise<RequestResult> {
-  const words = JSON.stringify([options.url, options.data])
+  const words = await sha256Hex(JSON.stringify([options.url, options.data]))
   const key = keys.get(words) ?? crypto.randomUUID()
   keys.set(words, key)
-  const header = { ...options.header, [IDEMPOTENCY_KEY]: key }
-  const result = await send({ ...options, header, retry: true })
-  const [error] = result
-  const isAnswered = !error || Boolean(error.code)
-  if (isAnswered && keys.get(words) === key) keys.delete(words)
+  const result = await send({
+    ...options,
+    header: { ...options.header, [IDEMPOTENCY_KEY]: key },
+    retry: true,
+  })
+  if (!result[0] && keys.get(words) === key) keys.delete(words)
   return result
 }

@@ -12,8 +12,6 @@ export interface CallOptions {
   needToken?: boolean
   /** Sends the call a second time if the first has no answer: for changes that can be made twice, such as a like. */
   retry?: boolean
-  /** The call only adds something: however often it is sent until there is an answer, the service adds it once. */
-  once?: boolean
   /** False sends the body unencrypted. */
   encrypt?: boolean
   /** Cancels the call and its repetition without a toast. The error has `isAbort`. */

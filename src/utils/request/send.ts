@@ -34,7 +34,7 @@ export async function send(options: RequestOptions, origin: Origin): Promise<Req
   const [error] = result
   if (!error || error.isAbort || error.isHandled) return result
   reportNetworkError(error.message, url)
-  // Nobody waits for a second minute.
+  // After a time-out the user has already waited for a minute.
   const canTryAgain = !error.code && !error.message.includes(TIMEOUT)
   if (retry && canTryAgain) return send({ ...options, retry: false }, origin)
   if (isShowToast) showError(error)

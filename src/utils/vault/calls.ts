@@ -22,7 +22,7 @@ export const fetchSafeBoxStatus = (options: CallOptions) =>
   withLockTime((clock) => call('safe_box/status', {}, { ...options, ...clock }, readStatus))
 
 export const setSafeBoxPassword = (password: string) =>
-  call('safe_box/password/set', { password }, { isShowToast: false, once: true })
+  call('safe_box/password/set', { password }, { isShowToast: false })
 
 /** Without a token in the answer the vault is locked for a while. */
 export const openSafeBox = (password: string) =>
@@ -35,12 +35,11 @@ export const verifySafeBoxResetCode = (code: string) =>
   call('safe_box/password/reset/verify', { code }, { isShowToast: true }, ({ token }) => text(token))
 
 export const resetSafeBoxPassword = (password: string, token: string) =>
-  call('safe_box/password/reset', { password, token }, { isShowToast: true, once: true })
+  call('safe_box/password/reset', { password, token }, { isShowToast: true })
 
 export const fetchFolders = (options: CallOptions) => call('safe_box/folders', {}, options, readFolders)
 
-export const createFolder = (name: string) =>
-  call('safe_box/folder/create', { name }, { isShowToast: true, once: true })
+export const createFolder = (name: string) => call('safe_box/folder/create', { name }, { isShowToast: true })
 
 export const updateFolder = (id: string, name: string) =>
   call('safe_box/folder/update', { id, name }, { isShowToast: true, retry: true })

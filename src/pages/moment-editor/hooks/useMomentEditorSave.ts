@@ -42,7 +42,7 @@ export function useMomentEditorSave(
   let unanswered: SentMoment[] = []
   const isOwnChange = (stored: Moment) =>
     unanswered.some((sent) => hasSameContent(toSentMoment(stored), sent))
-  /** Not if the moment was saved on an earlier visit, and only changed on this one. */
+  /** False if an earlier visit has saved the moment: giving up the changes of this one must not delete it. */
   const mayBeCreatedHere = () => unanswered.some(({ id }) => !id)
 
   /** Another phone may have changed or deleted the edited moment. Returns false if it can't be saved now. */
@@ -81,7 +81,7 @@ export function useMomentEditorSave(
     const [sentBefore, noteBefore] = [unanswered, form.unanswered]
     unanswered = [...sentBefore, toSentMoment(request)]
     if (!editedId.value) {
-      // The note in the draft outlives the phone's battery.
+      // Stored before sending, because the phone may end the app meanwhile.
       form.unanswered = toSentMoment(request)
       drafts.write()
     }

@@ -61,7 +61,7 @@ export function useMomentForm() {
       url: uploads.getTask(item.id)?.url || item.url,
     })),
   })
-  // A time that wasn't chosen is when the writing began.
+  // The draft stores no time unless the user has chosen one.
   const drafts = useMomentDraft(form, () => ({
     ...written(),
     momentTime: form.momentTime === begunAt ? undefined : form.momentTime,
@@ -101,7 +101,7 @@ export function useMomentForm() {
 
   async function beginMoment(topics: Topic[], tagId?: string): Promise<void> {
     const { key, draft } = await drafts.find(isPublic.value, isMediaFirst.value)
-    // Without its row the title would be lost.
+    // The layout for photos has no field for a title.
     if (draft?.title) isMediaFirst.value = false
     fillIn({ ...draft })
     if (topics.length) fillIn({ selectedTopics: topics })
