@@ -3,7 +3,7 @@ import type { Page } from '@/kit/pages'
 import { isAppOrWebPage } from './engine'
 
 const MAX_LINE_LENGTH = 10
-const ACCENT = '#19D1AC'
+const ACCENT = 'var(--color-accent-deep)'
 const DEFAULT_COLOUR = '#007AFF'
 
 /** Up to 7 characters, but never a part of a word or a number. */

@@ -2,8 +2,9 @@
 export const DAY_TYPE = { SOLAR: 0, LUNAR: 1 } as const
 export type DayType = (typeof DAY_TYPE)[keyof typeof DAY_TYPE]
 
-/** The accent colour, for the phone's own pickers. */
+/** The accent colours, also for the phone's own pickers. */
 export const PICKER_COLOUR = '#19d1ac'
+export const PRIVATE_PICKER_COLOUR = '#18cbe2'
 
 export interface PickerOptions {
   title?: string

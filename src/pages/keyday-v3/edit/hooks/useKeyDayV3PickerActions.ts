@@ -6,11 +6,15 @@ import { useThisPage } from '@/hooks/useThisPage'
 import * as keyboard from '@/kit/keyboard'
 import { ALL_KEY_DAYS } from '@/utils/key-day/calls'
 import type { KeyDayCategory } from '@/utils/key-day/records'
-import { PICKER_COLOUR, type PickerOptions, type PickerResult } from '@/utils/picker/options'
+import {
+  PICKER_COLOUR,
+  type PickerOptions,
+  type PickerResult,
+  PRIVATE_PICKER_COLOUR,
+} from '@/utils/picker/options'
 import { toastHelper } from '@/utils/toast'
 import type { KeyDayForm } from './useKeyDayV3Form'
 
-const PRIVATE_COLOUR = '#18cbe2'
 const REMINDER_COLOUR = '#43abf0'
 /** Until then the picker still covers a toast. */
 const TOAST_DELAY = 300
@@ -30,7 +34,7 @@ export function useKeyDayV3PickerActions(keyDay: KeyDayForm) {
 
   async function pickDate(options: PickerOptions) {
     keyboard.hide()
-    const themeColor = form.isPrivate ? PRIVATE_COLOUR : PICKER_COLOUR
+    const themeColor = form.isPrivate ? PRIVATE_PICKER_COLOUR : PICKER_COLOUR
     return readDate(await openGlobalPicker({ lunar: true, dayType: form.dayType, themeColor, ...options }))
   }
 
@@ -88,7 +92,7 @@ export function useKeyDayV3PickerActions(keyDay: KeyDayForm) {
       mode: 'multiSelector',
       range: keyDay.remindPickerRange.value,
       value: keyDay.remindPickerValue.value,
-      themeColor: form.isPrivate ? PRIVATE_COLOUR : REMINDER_COLOUR,
+      themeColor: form.isPrivate ? PRIVATE_PICKER_COLOUR : REMINDER_COLOUR,
     })
     if (Array.isArray(rows)) keyDay.updateReminderFormByPicker(rows as number[])
   }
