@@ -24,7 +24,6 @@ export function useClipboardCommand() {
   let isDue = true
   let isBusy = false
   const canAsk = () => isInFront() && isFree() && areLayersAllowed()
-  const checkInTurn = () => showInTurn(() => void checkClipboard())
 
   async function checkClipboard({ isTap = false } = {}): Promise<void> {
     if (!isDue || isBusy || !canAsk()) return
@@ -74,12 +73,12 @@ export function useClipboardCommand() {
   }
   const closeCommandModal = () => void (command.value = undefined)
 
-  onShow(checkInTurn)
+  onShow(() => showInTurn(() => void checkClipboard()))
   bus.on('app:enter-foreground', () => {
     isDue = true
-    checkInTurn()
+    void checkClipboard()
   })
-  bus.on('auth:success', checkInTurn)
+  bus.on('auth:success', () => void checkClipboard())
 
   return { command, checkClipboard, handleCommand, closeCommandModal }
 }
