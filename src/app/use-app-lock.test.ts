@@ -352,3 +352,22 @@ test('a session that ends while locked does not lock the next one', async () => 
   await go(reLaunch, `/${LAUNCH}`)
   expect(lock.isLocked.value).toBe(false)
 })
+
+test('two permission dialogs at once excuse nothing after their answers', async () => {
+  controls.set('permissions.camera', { answer: 'granted', delay: 30 })
+  controls.set('permissions.location', { answer: 'granted', delay: 60 })
+  const names = ['android.permission.CAMERA', 'android.permission.ACCESS_FINE_LOCATION']
+  await Promise.all(names.map((name) => permissions.request([name])))
+  expect(lock.isLocked.value).toBe(false)
+  expect(await leaveAndReturn(60_000)).toBe(true)
+})
+
+test('a picker is excused although the return from the permission dialog is reported after its opening', async () => {
+  await askForCamera()
+  controls.raise('hideApp')
+  await pause(60)
+  openPicker()
+  controls.raise('showApp')
+  await pause(20)
+  expect(await leaveAndReturn(10_000)).toBe(false)
+})

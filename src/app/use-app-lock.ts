@@ -90,10 +90,11 @@ export function useAppLock() {
   lockApp()
   bus.on('resume-auth:request', protect)
   bus.on('auth:success', lock.unlock)
-  let prompt: Trip | undefined
+  /** Two dialogs can be open at once. */
+  const prompts: (Trip | undefined)[] = []
   permissions.onRequest({
-    confirmed: () => (prompt = lock.beginTrip(PROMPT_TIME)),
-    completed: () => lock.endTrip(prompt),
+    confirmed: () => prompts.push(lock.beginTrip(PROMPT_TIME)),
+    completed: () => lock.endTrip(prompts.shift()),
   })
   // A session ends a moment before its pages close.
   watch(

@@ -49,7 +49,9 @@ export const useAppLockStore = defineStore('app-lock', () => {
   /** The app is shown again. Returns whether the user comes from a trip, which ends. */
   function comeBack(): boolean {
     isInFront = true
-    const trip = lastTrip()
+    // The next screen may be opening already when the phone reports the return from an answered one.
+    const isAnswered = (trip: Trip) => trip.isOpen() && trip.timeLeft() <= GRACE_TIME
+    const trip = trips.find(isAnswered) ?? lastTrip()
     trip?.close()
     trips = trips.filter((other) => other.isOpen())
     return trip !== undefined
