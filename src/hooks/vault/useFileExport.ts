@@ -22,6 +22,7 @@ async function openElsewhere(path: string): Promise<true> {
 export function useFileExport() {
   const { waitFor } = useThisPage()
   const { isDownloading, progress, startDownload } = useTosDownloader()
+  let isOpening = false
 
   /** Returns the path on the phone, or undefined after a failure, which it has shown. */
   async function download(url: string, fileName: string): Promise<string | undefined> {
@@ -42,7 +43,11 @@ export function useFileExport() {
     const path = await download(url, name)
     if (!path) return
     if (!isPdfForOtherApp(name)) return toast('已保存到应用下载目录', 'success')
+    // The second tap of a double tap.
+    if (isOpening) return
+    isOpening = true
     const isOpen = await withPickerGuard(() => openElsewhere(path)).catch(() => false)
+    isOpening = false
     toast(isOpen ? '导出成功' : '文件已下载', 'success')
   }
 
