@@ -117,7 +117,8 @@ export function useMomentForm() {
     editedId.value = id
     isPublic.value = query.isPublic === '1'
     isMediaFirst.value = entryMode !== 'text'
-    void (id ? loadMoment() : beginMoment(parseTopics(topic), tagId))
+    if (id) void loadMoment()
+    else void beginMoment(parseTopics(topic), tagId)
   })
 
   return {
