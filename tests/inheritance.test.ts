@@ -24,6 +24,7 @@ async function setUp(phone: Page): Promise<string> {
   const range = onPage(phone, 'pages/inherit-select-range/index').locator('section')
   await range.filter({ hasText: '故事' }).getByText('家人', { exact: true }).click()
   await range.filter({ hasText: '保险柜' }).getByText('证件', { exact: true }).click()
+  await range.filter({ hasText: '重要日子' }).getByText('家人', { exact: true }).click()
   await phone.getByText('确认选择').click()
   await phone.getByText('您的数字遗产方案已就绪').waitFor()
   await world.order('handover', { phone: OWNER })
@@ -40,6 +41,16 @@ test('an heir opens what was left to him with the code, reads it, and returns to
   const owner = await world.openPhone(BIOMETRICS_PASS, 'owner')
   await signIn(owner, OWNER)
   const message = await setUp(owner)
+  // What was withdrawn on another phone isn't shared again without a question.
+  await owner.getByText('继承内容').click()
+  await owner.getByText('确认选择').waitFor()
+  const { categories } = world.backend.state
+  const withdrawn = categories.values().find((one) => one.name === '家人' && one.is_inherit)!
+  categories.change(withdrawn.id, { is_inherit: false })
+  await owner.getByText('确认选择').click()
+  await owner.getByText('内容已在其他设备上更改').waitFor()
+  await owner.getByText('取消', { exact: true }).last().click()
+  await leave(owner, 'pages/inherit-select-range/index')
   // Without an answer nothing is said about what was chosen.
   await leave(owner, 'pages/user/emergency/index')
   await world.order('fault', { path: 'account/inherit', times: 1, code: 500 })

@@ -41,6 +41,12 @@ test('what a person arranges stands on every phone, also offline, and private da
   await home(phone).getByLabel('私密模式').click()
   await home(phone).getByText('告诉他').waitFor()
 
+  // What her father has left to her doesn't get among her own.
+  await phone.getByRole('button', { name: '我的', exact: true }).click()
+  await phone.getByText('林建国的故事').click()
+  await onPage(phone, 'pages/inherit-home/index').getByText('重要日子').click()
+  await onPage(phone, 'pages/inherit-key-day/index').getByText('和你妈妈结婚').waitFor()
+
   const kill = await world.prepareKill(phone)
   await kill()
   phone = await world.openPhone(BIOMETRICS_PASS, 'first')

@@ -21,7 +21,8 @@ beforeAll(async () => {
 })
 afterAll(world.end)
 
-const card = (text: string) => phone.locator('.list .row', { hasText: text })
+const card = (text: string) => phone.locator('.list .row:visible', { hasText: text })
+const openTab = (name: string) => phone.locator('.tab-bar').getByText(name).click()
 const cutNetwork = (isCut: boolean) => phone.context().setOffline(isCut)
 /** The next call is carried out, but its answer is lost. */
 const loseAnswer = (path: string) => world.order('fault', { path, times: 1, cut: 'after' })
@@ -98,6 +99,11 @@ test('a moment is published with a topic and made private again, and the card sh
   await sheet.waitFor({ state: 'detached' })
   await card(BREAKFAST).getByText('公开可见').waitFor()
   expect((await storyForOthers())!.topics!.map(({ name }) => name)).toEqual(['一日三餐'])
+  const stories = phone.locator('.feed .story')
+  const story = stories.filter({ hasText: BREAKFAST })
+  await openTab('发现')
+  await story.waitFor()
+  await openTab('故事')
 
   await world.order('fault', { path: UPDATE, times: 1, code: 500, message: '请稍后再试' })
   await choose(BREAKFAST, '标记为私密')
@@ -107,6 +113,9 @@ test('a moment is published with a topic and made private again, and the card sh
   await phone.getByText('已标记为私密').waitFor()
   await card(BREAKFAST).getByText('仅自己可见').waitFor()
   expect(await storyForOthers()).toBeUndefined()
+  await openTab('发现')
+  await stories.first().waitFor()
+  expect(await story.count()).toBe(0)
 })
 
 test('a stored session that does not name its user still shows the moments', async () => {

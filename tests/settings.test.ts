@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { UPDATE_METHOD, UPDATE_TYPE } from '../contract/device'
-import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
+import { BIOMETRICS_PASS, control, onPage, signIn, signInAgain, startWorld } from './world'
 
 const HOME = 'pages/home/index'
 const SETTINGS = 'pages/user/settings/index'
@@ -44,21 +44,18 @@ test('a user changes her number, signs out, and finds her data again with the ne
   await page.waitFor({ state: 'detached' })
 
   await control(phone, 'raise', 'pressBack')
-  // The phone dies before the service has answered.
-  await world.order('fault', { path: 'account/logout', times: 0, hold: true })
+  // The phone dies before the service has heard of it: the next start tells it.
+  await phone.route('**/account/logout', () => {})
   const kill = await world.prepareKill(phone)
   await button(phone, '退出登录').click()
   await button(phone, '确认').click()
   await phone.getByText('正在退出...').waitFor()
   await kill()
-  await world.order('clear', {})
+  const sessions = () => world.backend.state.sessions.values().length
+  expect(sessions()).toBe(1)
   phone = await world.openPhone(BIOMETRICS_PASS, 'first')
-  await phone.getByText('进入Mivra').click()
-  await phone.getByText('其他手机号登录').click()
-  await onPage(phone, 'pages/login/phone').locator('input').first().fill('13900000001')
-  await phone.getByText('获取验证码').click()
-  await phone.getByText('同意并登录').click()
-  await onPage(phone, 'pages/login/code').locator('input').fill('1234')
+  await expect.poll(sessions).toBe(0)
+  await signInAgain(phone, '13900000001')
   await onPage(phone, HOME).getByText(BREAKFAST).waitFor()
 })
 

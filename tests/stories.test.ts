@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
-import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
+import { BIOMETRICS_PASS, control, onPage, signIn, signInAgain, startWorld } from './world'
 
 const world = await startWorld()
 afterAll(world.end)
@@ -11,7 +11,9 @@ const detail = (phone: Page) => onPage(phone, 'pages/community-story-detail/inde
 const card = (phone: Page) => phone.locator('.feed .story', { hasText: TEXT })
 
 test('a reader likes and answers a story, each once, until its author takes it back', async () => {
-  const phone = await world.openPhone(BIOMETRICS_PASS, 'reader')
+  // iOS doesn't start the program again after a sign-out.
+  const system = { 'system.device': { answer: { platform: 'ios' } } }
+  const phone = await world.openPhone({ ...BIOMETRICS_PASS, ...system }, 'reader')
   await signIn(phone, '13800000001')
   const { moments } = world.backend.state
   const story = moments.values().find(({ content }) => content.includes(TEXT))!
@@ -57,6 +59,23 @@ test('a reader likes and answers a story, each once, until its author takes it b
   await control(phone, 'raise', 'pressBack')
   await detail(phone).getByLabel('返回').click()
   await detail(phone).waitFor({ state: 'detached' })
+
+  // The next user of the phone doesn't find what the last one has begun to write.
+  await card(phone).locator('p').click()
+  await detail(phone).locator('.hint').click()
+  await detail(phone).locator('textarea').fill('别告诉别人')
+  await control(phone, 'raise', 'pressBack')
+  await detail(phone).locator('.hint').getByText('别告诉别人').waitFor()
+  await control(phone, 'raise', 'openPage', '/pages/user/settings/index')
+  await phone.getByRole('button', { name: '退出登录' }).click()
+  await phone.getByRole('button', { name: '确认' }).click()
+  await signInAgain(phone, '13800000003')
+  await phone.getByText(/^\s*发现/).click()
+  await card(phone).locator('p').click()
+  await detail(phone).locator('.hint').getByText('说点什么...').waitFor()
+  await detail(phone).getByLabel('返回').click()
+  await detail(phone).waitFor({ state: 'detached' })
+
   moments.change(story.id, { is_public: false })
   await card(phone).locator('p').click()
   await phone.getByText('内容不存在', { exact: true }).waitFor()

@@ -5,6 +5,7 @@ import { afterAll, expect, test } from 'vitest'
 import { BIOMETRICS_PASS, CLIP, control, onPage, signIn, startWorld } from './world'
 
 const OWNER = '13800000001'
+const NEWCOMER = '13900000007'
 const PASSWORD = '135790'
 
 const world = await startWorld()
@@ -41,8 +42,13 @@ async function addPhotos(phone: Page, photos: Awaited<ReturnType<typeof photo>>[
 
 test('a photo whose upload died with the phone is sent again and attached once', async () => {
   let phone = await world.openPhone(BIOMETRICS_PASS, 'owner')
-  await signIn(phone, OWNER)
+  await signIn(phone, NEWCOMER)
+  // The first password must be typed twice.
   await openVault(phone)
+  await phone.getByText('请再次确认').waitFor()
+  await typePassword(phone, '135709')
+  await phone.getByText('两次输入不一致').waitFor()
+  await typePassword(phone, PASSWORD)
   await vault(phone).getByLabel('添加').click()
   await phone.getByText('文本内容').click()
   await phone.getByRole('button', { name: '取消' }).click()
@@ -74,7 +80,7 @@ test('a photo whose upload died with the phone is sent again and attached once',
   await phone.getByText('[租房] 有文件上传失败').click()
   await editor(phone).getByText('重新上传').waitFor()
   // It ends while the vault is closed: whoever opens that again sees the photo.
-  await world.order('session', { phone: OWNER, do: 'vault_expire' })
+  await world.order('session', { phone: NEWCOMER, do: 'vault_expire' })
   await editor(phone).getByText('重新上传').click()
   await typePassword(phone, PASSWORD)
   await expect.poll(() => editor(phone).locator('.tile .mask').count()).toBe(0)

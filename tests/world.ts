@@ -43,6 +43,16 @@ export const CLIP = {
 /** Signs in by SMS, from the first start to the lock. */
 export async function signIn(phone: Page, number: string): Promise<void> {
   await phone.getByText('同意并继续', { exact: true }).click()
+  await signInBySms(phone, number)
+}
+
+/** The same after a sign-out. */
+export async function signInAgain(phone: Page, number: string): Promise<void> {
+  await phone.getByText('进入Mivra').click()
+  await signInBySms(phone, number)
+}
+
+async function signInBySms(phone: Page, number: string): Promise<void> {
   await phone.getByText('其他手机号登录').click()
   await onPage(phone, 'pages/login/phone').locator('input').first().fill(number)
   await phone.getByText('获取验证码').click()

@@ -45,7 +45,7 @@ beforeEach(() => {
 /** An engine of its own, as each popup has. */
 const start = () => effectScope().run(useAppUpdate)!
 
-test('a refused version is offered again after a day, or when the user asks', async () => {
+test('a refused version is offered again after a day, or when the user asks, and an older one never', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const HOUR = 60 * 60 * 1000
   const refusedAt = Date.now()
@@ -54,13 +54,14 @@ test('a refused version is offered again after a day, or when the user asks', as
     { hours: 23, isAsked: true, isOffered: true },
     { hours: 23, update_type: UPDATE_TYPE.FORCE, isOffered: true },
     { hours: 25, isOffered: true },
+    { hours: 25, version: '1.0.0', isAsked: true, isOffered: false },
   ]
   ignoreVersion('9.0.0')
-  for (const { hours, isAsked = false, update_type, isOffered } of cases) {
+  for (const { hours, isAsked = false, isOffered, ...changes } of cases) {
     vi.setSystemTime(refusedAt + hours * HOUR)
-    service.answers = { update: { ...offer, update_type } }
+    service.answers = { update: { ...offer, ...changes } }
     const found = await start().checkUpdate(isAsked)
-    expect(found !== undefined, JSON.stringify({ hours, isAsked, update_type })).toBe(isOffered)
+    expect(typeof found === 'object', JSON.stringify({ hours, isAsked, ...changes })).toBe(isOffered)
   }
   vi.useRealTimers()
 })

@@ -8,9 +8,10 @@ import { deriveKey, fromBase64, randomBytes, seal, toBase64, unseal } from '@/ki
 import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
 import { createStores } from '@/store'
+import { OWN_LIFE } from '@/utils/inheritance'
 import { setupRequest } from '@/utils/init'
 import { clearLaunchPageActive, consumeLogoutMessage, markLaunchPageActive } from '@/utils/logout-state'
-import { call } from '@/utils/request'
+import { call, callToDelete } from '@/utils/request'
 import { useEncryptionStore } from './modules/encryption'
 import { useSafeVaultStore } from './modules/safe-vault'
 import { useUserStore } from './modules/user'
@@ -18,6 +19,7 @@ import { useUserStore } from './modules/user'
 interface ReceivedCall {
   path: string
   token: string
+  inheritToken?: string
   data: Record<string, unknown>
   envelope: SealedRequest
 }
@@ -25,7 +27,8 @@ interface ReceivedCall {
 /** A small server with real encryption. Each test sets its answers. */
 const server = {
   received: [] as ReceivedCall[],
-  answer: (_call: ReceivedCall): Answer | Promise<Answer> => ({ code: 200, data: {} }),
+  /** A `Response` comes from somebody on the way. */
+  answer: (_call: ReceivedCall): Answer | Response | Promise<Answer> => ({ code: 200, data: {} }),
   hasKey: true,
   damage: (ciphertext: Uint8Array) => ciphertext,
   /** Another key than the app's: the server can't read the call. */
@@ -57,12 +60,21 @@ async function startServer(): Promise<void> {
     const opened = openEnvelope(envelope)
     await Promise.all([reading, (reading = opened)])
     const { key, text } = await opened
-    const token = new Headers(init?.headers).get('Authorization') ?? ''
-    const received = { path, token, data: JSON.parse(text) as Record<string, unknown>, envelope }
+    const header = (name: string) => new Headers(init?.headers).get(name) ?? ''
+    const [token, inheritToken] = [header('Authorization'), header('Inherit-Token')]
+    const received = {
+      path,
+      token,
+      inheritToken,
+      data: JSON.parse(text) as Record<string, unknown>,
+      envelope,
+    }
     server.received.push(received)
     if (server.isKeyChanged) return Response.json({ code: 400, reason: REASON.KEY_CHANGED })
+    const answer = await server.answer(received)
+    if (answer instanceof Response) return answer
     const nonce = randomBytes(12)
-    const ciphertext = server.damage(await seal(key, nonce, JSON.stringify(await server.answer(received))))
+    const ciphertext = server.damage(await seal(key, nonce, JSON.stringify(answer)))
     return Response.json({ v: 1, nonce: toBase64(nonce), ciphertext: toBase64(ciphertext) })
   }
 }
@@ -146,6 +158,28 @@ test.each([
     `user/info Bearer ${token}`,
     `user/info Bearer ${token}`,
   ])
+})
+
+test('a repeated call still asks for the same data, the own or that of somebody who has left it', async () => {
+  server.answer = ({ path, token }) => {
+    if (path === 'token/refresh') return renewed
+    return token === 'Bearer new' ? { code: 200, data: {} } : refused
+  }
+  user.setInheritToken('owner')
+  const calls = [ask('moments'), call('user/info', {}, { isShowToast: false, ...OWN_LIFE })]
+  user.setInheritToken('')
+  await Promise.all(calls)
+  const tokensOf = (wanted: string) =>
+    server.received.filter(({ path }) => path === wanted).map(({ inheritToken }) => inheritToken)
+  expect([tokensOf('moments'), tokensOf('user/info')]).toEqual([
+    ['owner', 'owner'],
+    ['', ''],
+  ])
+})
+
+test("a gateway's 404 does not say that something is gone", async () => {
+  server.answer = () => new Response('', { status: 404 })
+  expect(await callToDelete('moment/delete', { id: '1' })).toBe(false)
 })
 
 test('answers to calls of a former session change nothing in the next one', async () => {

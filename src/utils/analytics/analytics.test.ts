@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { controls } from '@/kit/controls'
 import { storage } from '@/kit/storage'
+import { open, runPages } from '@/testing/pages'
+import { trackNavigations } from '../interceptors'
 import { analytics } from '.'
 import { normalizeEventName } from './event-name'
 
@@ -44,6 +46,17 @@ test('a name ends its latest mark, and each mark ends once', () => {
   analytics.clearDebugEvents()
   expect(analytics.endPerformance(first)).toBe(0)
   expect(analytics.getDebugEvents()).toEqual([])
+})
+
+test("it is told which pages are opened, but no phone number and no heir's code", async () => {
+  await runPages({}, ['pages/login/code', 'pages/inherit-verify/index'])
+  trackNavigations()
+  await open('/pages/login/code?phone=13800000001')
+  await open('/pages/inherit-verify/index?code=heir')
+  expect(analytics.getDebugEvents()[0]!.extra).toMatchObject({
+    from_full_path: 'pages/login/code?phone=***',
+    to_full_path: 'pages/inherit-verify/index?code=***',
+  })
 })
 
 test('nothing is collected or sent after the consent was withdrawn', () => {
