@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { hideToast, showLoading, showToast } from './dialogs'
+import { beforeAll, expect, test } from 'vitest'
+import { hideToast, loadDialogs, showLoading, showToast } from './dialogs'
 import { pause } from './pause'
 
 const text = () => {
@@ -9,6 +9,8 @@ const text = () => {
 let hideLoading: () => void
 const save = () => void (hideLoading = showLoading({ title: '保存中' }))
 const toast = () => showToast({ title: '已保存', duration: 200 })
+
+beforeAll(loadDialogs)
 
 test.each([
   ['hiding the indicator keeps the toast that replaced it', [save, toast, () => hideLoading()], '已保存'],
@@ -24,8 +26,7 @@ test.each([
   ['after the toast the indicator returns', [save, toast, () => pause(600)], '保存中'],
 ])('%s', async (_, steps, expected) => {
   for (const step of steps) await step()
-  await pause(20)
-  expect(text()).toBe(expected)
+  await expect.poll(text).toBe(expected)
   hideToast()
   hideLoading()
   await pause(300)

@@ -1,14 +1,12 @@
-import 'vant/es/dialog/style/index'
-import 'vant/es/toast/style/index'
-import './dialogs.css'
-// Not from "vant": the app would load all its parts at the start.
-import { closeDialog, showDialog } from 'vant/es/dialog'
-import { closeToast, showToast as showVantToast, type ToastType } from 'vant/es/toast'
-import { shallowReactive, watch } from 'vue'
+import type { ToastType } from 'vant/es/toast'
+import { shallowReactive, shallowRef, watch } from 'vue'
 import { controlled, controlledAsync, trace } from './controls'
 import { runIntercepted } from './interceptors'
 import { areLayersAllowed, openLayer } from './layers'
 import { type Page, topPage } from './pages/stack'
+
+/** Their code comes after the first page, or with the first dialog. */
+export const loadDialogs = () => import('./dialog-widgets')
 
 export interface ToastOptions {
   title: string
@@ -31,8 +29,10 @@ const isOnTop = ({ page }: Message) => page === topPage()
 const shown = () => [...messages].findLast((message) => message === toast || isOnTop(message))
 const isMasked = () => areLayersAllowed() && [...messages].some((message) => message.mask && isOnTop(message))
 
-watch([shown, isMasked], ([message, forbidClick]) => {
-  if (message) showVantToast({ message: message.title, type: message.type, forbidClick, duration: 0 })
+watch([shown, isMasked], async () => {
+  const { showToast, closeToast } = await loadDialogs()
+  const message = shown()
+  if (message) showToast({ message: message.title, type: message.type, forbidClick: isMasked(), duration: 0 })
   else closeToast()
 })
 
@@ -73,45 +73,44 @@ export interface ModalOptions {
   confirmColor?: string
 }
 
-let cancelShownModal = () => {}
+const modal = shallowRef<{ options: ModalOptions; answer: (isConfirmed: boolean) => void }>()
+
+watch(modal, async () => {
+  const { showDialog, closeDialog } = await loadDialogs()
+  if (!modal.value) return closeDialog()
+  const { options, answer } = modal.value
+  showDialog({
+    title: options.title,
+    message: options.content,
+    showCancelButton: options.showCancel ?? true,
+    confirmButtonText: options.confirmText ?? '确定',
+    cancelButtonText: options.cancelText ?? '取消',
+    confirmButtonColor: options.confirmColor,
+    closeOnPopstate: false,
+  }).then(
+    () => answer(true),
+    () => answer(false),
+  )
+})
 
 /** The back key cancels a modal, and so does the next modal. One that can't be shown counts as cancelled. */
-export const showModal = controlledAsync(
-  'dialogs.showModal',
-  async ({
-    title,
-    content,
-    showCancel = true,
-    confirmText = '确定',
-    cancelText = '取消',
-    confirmColor,
-  }: ModalOptions) => {
-    trace('modal', title ?? '', { content })
-    if (!areLayersAllowed()) return { confirm: false, cancel: true }
-    cancelShownModal()
-    let endLayer = () => {}
-    const confirm = await new Promise<boolean>((answer) => {
-      cancelShownModal = () => {
-        closeDialog()
-        answer(false)
-      }
-      endLayer = openLayer({ close: cancelShownModal })
-      showDialog({
-        title,
-        message: content,
-        showCancelButton: showCancel,
-        confirmButtonText: confirmText,
-        cancelButtonText: cancelText,
-        confirmButtonColor: confirmColor,
-        closeOnPopstate: false,
-      }).then(
-        () => answer(true),
-        () => answer(false),
-      )
-    })
-    endLayer()
-    return { confirm, cancel: !confirm }
-  },
-)
+export const showModal = controlledAsync('dialogs.showModal', async (options: ModalOptions) => {
+  trace('modal', options.title ?? '', { content: options.content })
+  if (!areLayersAllowed()) return { confirm: false, cancel: true }
+  modal.value?.answer(false)
+  let endLayer = () => {}
+  const confirm = await new Promise<boolean>((resolve) => {
+    const answer = (isConfirmed: boolean) => {
+      modal.value = undefined
+      resolve(isConfirmed)
+    }
+    const cancel = () => answer(false)
+    endLayer = openLayer({ close: cancel })
+    modal.value = { options, answer }
+    loadDialogs().catch(cancel)
+  })
+  endLayer()
+  return { confirm, cancel: !confirm }
+})
 
 export const vibrateShort = controlled('dialogs.vibrateShort', (): void => void navigator.vibrate?.(15))
