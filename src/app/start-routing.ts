@@ -1,5 +1,5 @@
 import { closeSplash } from '@/kit/app'
-import { pageList, redirectTo } from '@/kit/pages'
+import { pageList, preload, redirectTo } from '@/kit/pages'
 import { clearLaunchPageActive, isLogoutRestartGuardActive, readStoredSession } from '@/utils/logout-state'
 import { pageUrl } from '@/utils/navigation'
 import {
@@ -26,19 +26,24 @@ function hasStoredToken(): boolean {
   return [readStoredSession('varnel-user'), readStoredSession()].some((session) => session?.token)
 }
 
-/**
- * Opens the first page for a stored session: the lock, the home page, or the page that the user left for the system's
- * settings. The launch page waits meanwhile.
- */
+/** The lock, the home page, or the page that the user left for the system's settings. */
+const firstPage = (): string =>
+  isBackgroundAuthEnabled()
+    ? pageUrl('pages/auth/index', { from: 'launch', redirect: savedRoute() })
+    : savedRoute() || '/pages/home/index'
+
+/** Its code loads while the App starts. */
+export function preloadFirstPage(): void {
+  if (hasStoredToken()) void preload(firstPage())
+}
+
+/** Opens the first page for a stored session. The launch page waits meanwhile. */
 export function routeFromLaunch(): void {
   if (!isLaunchPageOnTop() || !hasStoredToken()) return
   const isLocked = isBackgroundAuthEnabled()
-  const route = savedRoute()
   markRouting()
   redirectTo({
-    url: isLocked
-      ? pageUrl('pages/auth/index', { from: 'launch', redirect: route })
-      : route || '/pages/home/index',
+    url: firstPage(),
     success: () => {
       clearLaunchPageActive()
       if (isLocked) return

@@ -5,6 +5,7 @@ import { files } from '@/kit/files'
 import { ALL_PICKED, PICKED } from '@/kit/media'
 import { storage, type StorageKey } from '@/kit/storage'
 import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
+import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
 import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useTosCredentialStore } from '@/store/modules/tos-credential'
 import { useUserStore } from '@/store/modules/user'
@@ -21,28 +22,26 @@ async function removeUnusedPicks(): Promise<void> {
     if (!path.startsWith(PICKED) && !stored.some((value) => value.includes(path))) await files.remove(path)
 }
 
-/** After each return, catches up with the uploads, attaches those for the vault, and gets ready for the next one. */
+/**
+ * At the start and after each return: catches up with the uploads, attaches those for the vault, and gets ready for the
+ * next one.
+ */
 export function useUploads(): void {
   const user = useUserStore()
   const uploads = useUploadTaskStore()
+  const attachments = useSafeBoxAttachmentDraftStore()
   const credentials = useTosCredentialStore()
   const vault = useSafeVaultStore()
 
   let isFirst = true
 
-  const { start } = useTimeoutFn(
-    async () => {
-      void credentials.warmupCredentials()
-      const { useSafeBoxAttachmentDraftStore } = await import('@/store/modules/safe-box-attachment-draft')
-      const { attachAll } = useSafeBoxAttachmentDraftStore()
-      await uploads.syncTaskSnapshot()
-      await attachAll()
-      if (isFirst) await removeUnusedPicks()
-      isFirst = false
-    },
-    DELAY,
-    { immediate: false },
-  )
+  const { start } = useTimeoutFn(async () => {
+    void credentials.warmupCredentials()
+    await uploads.syncTaskSnapshot()
+    await attachments.attachAll()
+    if (isFirst) await removeUnusedPicks()
+    isFirst = false
+  }, DELAY)
   onAppShow(start)
   watch(() => user.token !== '', start)
   watch(() => vault.safeBoxToken, credentials.warmupCredentials)

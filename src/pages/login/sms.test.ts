@@ -43,7 +43,7 @@ test('a full code is sent once, and again only after it was changed', async () =
   await type('1234')
   await expect.poll(currentRoute).toBe(LOCK)
   expect([useUserStore().userInfo?.id, isLogoutRestartGuardActive()]).toEqual(['7', false])
-  expect(service.calls).toEqual(['login', 'login', 'profile'])
+  await expect.poll(() => service.calls).toEqual(['login', 'login', 'profile'])
 })
 
 test.each([

@@ -2,7 +2,6 @@ import type { RequestOf } from '@contract/calls'
 import { SMS_CODE_TYPE } from '@contract/session'
 import { optional, record, text } from '@/utils/answers'
 import { type PageUrl } from '@/utils/navigation'
-import { fetchUserProfile } from '@/utils/profile'
 import { call, type RequestResult } from '@/utils/request'
 import { isBackgroundAuthEnabled } from './startup-password'
 
@@ -48,6 +47,7 @@ export const resolveNextUrl = (): PageUrl =>
 
 /** Throws on failure, unlike other calls. */
 export async function fetchProfileAndNextUrl() {
+  const { fetchUserProfile } = await import('@/utils/profile')
   const [error, answer] = await fetchUserProfile({}, { isShowToast: false })
   if (error) throw error
   return { nextUrl: resolveNextUrl(), profile: answer?.profile }

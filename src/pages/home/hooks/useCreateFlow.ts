@@ -1,5 +1,4 @@
 import type { CreateKind } from '@/components/CustomTabBar/index.vue'
-import { pickMomentMedia } from '@/hooks/upload/pickMomentMedia'
 import type { HomeTabKey } from '@/hooks/useTabLifecycle'
 import { useThisPage } from '@/hooks/useThisPage'
 import { useUserStore } from '@/store/modules/user'
@@ -42,6 +41,7 @@ export function useCreateFlow(panes: Partial<Record<HomeTabKey, Pane>>) {
   async function createFromPhotos(tab: HomeTabKey, source: 'album' | 'camera') {
     const { draft } = findMomentEditorDraft(tab === 'story', true, user.userInfo?.id ?? '')
     if (draft) return openMomentEditor(tab, source)
+    const { pickMomentMedia } = await import('@/hooks/upload/pickMomentMedia')
     const media = await pickMomentMedia(source)
     if (media.length) openMomentEditor(tab, source, media)
   }

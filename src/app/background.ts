@@ -1,0 +1,20 @@
+import type { Ref } from 'vue'
+import { watchClosing } from '@/hooks/close-account'
+import { onAppShow } from '@/kit/app'
+import { useEmergencyContactStore } from '@/store/modules/emergency-contact'
+import { sendLateLogout } from '@/utils/session/late-logout'
+import { useAlarms } from './use-alarms'
+import { useUploads } from './use-uploads'
+
+/** What the app does beside its pages, from the start and after each return. The first screen doesn't wait for its code. */
+export function startBackgroundWork(isLocked: Ref<boolean>): void {
+  useUploads()
+  useAlarms(isLocked)
+  watchClosing()
+  const catchUp = () => {
+    void sendLateLogout()
+    useEmergencyContactStore().setEmergencyLastOpenAt(Date.now())
+  }
+  catchUp()
+  onAppShow(catchUp)
+}
