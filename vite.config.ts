@@ -4,24 +4,27 @@ import { defineConfig } from 'vite'
 import manifest from './package.json' with { type: 'json' }
 import { appFont } from './scripts/app-font.ts'
 import { layoutUnits } from './scripts/layout-units.ts'
+import { preloadStart } from './scripts/preload-start.ts'
 import { servedSettings } from './scripts/served-settings.ts'
 
-/** All that a module imports, and what that imports. */
-function importsOf(id: string, context: ChunkingContext): Set<string> {
-  const found = new Set([id])
+/** These modules, all that they import, and what that imports. */
+function importsOf(ids: string[], context: ChunkingContext): Set<string> {
+  const found = new Set(ids)
   for (const one of found)
     for (const imported of context.getModuleInfo(one)?.importedIds ?? []) found.add(imported)
   return found
 }
 
-/** One file for all that a module needs, as far as no group before it has taken it. */
-function fileFor(name: string, path: string): CodeSplittingGroup {
-  const start = new URL(path, import.meta.url).pathname
+/** One file for all that some modules need, as far as no group before it has taken it. */
+function fileFor(name: string, ...paths: string[]): CodeSplittingGroup {
   let modules: Set<string> | undefined
   return {
     debugName: name,
     name(id, context) {
-      modules ??= importsOf(start, context)
+      modules ??= importsOf(
+        paths.map((path) => new URL(path, import.meta.url).pathname),
+        context,
+      )
       return modules.has(id) ? name : null
     },
   }
@@ -34,13 +37,13 @@ function fileFor(name: string, path: string): CodeSplittingGroup {
 const groups: CodeSplittingGroup[] = [
   { name: 'vue', test: /node_modules\/(@vue|vue|pinia)/ },
   fileFor('boot', './src/boot.ts'),
-  fileFor('start', './src/main.ts'),
-  fileFor('home', './src/pages/home/index.vue'),
+  fileFor('start', './src/main.ts', './src/pages/launch/index.vue'),
+  fileFor('home', './src/pages/home/index.vue', './src/pages/home/components/moment/index.vue'),
 ]
 
 /** Three builds: development, test (built, with controls and stand-ins) and production. */
 export default defineConfig(({ mode }) => ({
-  plugins: [vue(), appFont(), servedSettings()],
+  plugins: [vue(), appFont(), servedSettings(), preloadStart()],
   resolve: {
     alias: {
       '@': new URL('./src', import.meta.url).pathname,

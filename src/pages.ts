@@ -3,16 +3,29 @@ import { defineRoutes, type PageWindow } from '@/kit/pages'
 import type { Route } from '@/utils/navigation'
 
 /** All pages with their window settings. The first one is the entry page. */
-const windows: Record<Route, PageWindow> = {
-  'pages/launch/index': { backQuits: true },
+const windows: Record<Route, PageWindow & { next?: Route[] }> = {
+  'pages/launch/index': {
+    backQuits: true,
+    next: ['pages/login/phone', 'pages/user/settings/agreement', 'pages/user/settings/privacy'],
+  },
   'pages/common/GlobalConfirmDialog': { transparent: true, animation: 'fade-in' },
-  'pages/auth/index': { transparent: true, animation: 'slide-in-bottom' },
-  'pages/login/phone': {},
-  'pages/login/code': {},
+  'pages/auth/index': { transparent: true, animation: 'slide-in-bottom', next: ['pages/home/index'] },
+  'pages/login/phone': { next: ['pages/login/code'] },
+  'pages/login/code': { next: ['pages/auth/index'] },
   'pages/login/realname': {},
   'pages/login/profile-fill': {},
   'pages/login/one-click': {},
-  'pages/home/index': {},
+  'pages/home/index': {
+    next: [
+      'pages/moment-editor/index',
+      'pages/story-feed-detail/index',
+      'pages/keyday-v3/detail/index',
+      'pages/keyday-v3/create/index',
+      'pages/community-story-detail/index',
+      'pages/vault/index',
+      'pages/search/index',
+    ],
+  },
   'pages/vault/index': {},
   'pages/home/safety-description': {},
   'pages/user/settings/index': { background: '#fafafa' },

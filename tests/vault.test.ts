@@ -51,7 +51,7 @@ test('a photo whose upload died with the phone is sent again and attached once',
   await typePassword(phone, PASSWORD)
   await vault(phone).getByLabel('添加').click()
   await phone.getByText('文本内容').click()
-  await phone.getByRole('button', { name: '取消' }).click()
+  await editor(phone).getByRole('button', { name: '取消' }).click()
   await editor(phone).getByPlaceholder('标题').fill('租房')
   await addPhotos(phone, [await photo('a.png', 200), CLIP, await photo('b.png', 200), CLIP])
   await expect.poll(() => editor(phone).locator('.tile').count()).toBe(4)
@@ -152,7 +152,7 @@ test('without a proof nothing of the vault can be read, and nothing typed is los
 async function newItem(phone: Page, title: string, photos: Awaited<ReturnType<typeof photo>>[] = []) {
   await vault(phone).getByLabel('添加').click()
   await phone.getByText('文本内容').click()
-  await phone.getByRole('button', { name: '取消' }).click()
+  await editor(phone).getByRole('button', { name: '取消' }).click()
   await editor(phone).getByPlaceholder('标题').fill(title)
   if (photos.length) await addPhotos(phone, photos)
   await expect.poll(() => editor(phone).locator('.tile').count()).toBe(photos.length)

@@ -1,1 +1,9 @@
 export const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
+
+const IDLE_PAUSE = 300
+
+/** For what may come at any time. iOS can't tell when it is idle: there only the pause counts. */
+export async function untilIdle(): Promise<void> {
+  await pause(IDLE_PAUSE)
+  if ('requestIdleCallback' in window) await new Promise((resolve) => requestIdleCallback(resolve))
+}

@@ -29,5 +29,5 @@ export {
   type OpenOptions,
   type ReplaceOptions,
 } from './navigation'
-export { defineRoutes, parseAddress, type PageWindow } from './routes'
+export { defineRoutes, parseAddress, preload, type PageWindow } from './routes'
 export { allowPages, pageList, pageShowCount, pageState, type ListedPage, type Page } from './stack'

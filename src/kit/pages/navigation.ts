@@ -4,7 +4,7 @@ import { runAndReport } from '../errors'
 import { type Callbacks, runIntercepted } from '../interceptors'
 import { pause } from '../pause'
 import type { ChannelMessages, EventChannel } from './channel'
-import { isTransparent, loadCode, makePage, parseAddress } from './routes'
+import { isTransparent, loadCode, makePage, parseAddress, preloadNext } from './routes'
 import {
   enter,
   leave,
@@ -46,6 +46,12 @@ let queue: Promise<unknown> = Promise.resolve()
 /** The latest navigation. It cancels an opening whose code is still loading. */
 let latest: object | undefined
 
+function arrive(): void {
+  markFrontPage()
+  const top = topPage()
+  if (top) void preloadNext(top.window)
+}
+
 /**
  * Runs navigations one after another, in the order of the calls. Callbacks never run inside the call. An opening joins
  * the queue when the code of its page has loaded, so that the user can go back meanwhile.
@@ -72,7 +78,7 @@ function navigate<Answer>(
         runAndReport(() => callbacks.fail?.({ errMsg }))
       }
       void Promise.resolve(animatedPage && transitions.get(animatedPage)).then(() => {
-        markFrontPage()
+        arrive()
         if (!behaviour?.silent) runAndReport(() => callbacks.complete?.())
       })
     }
@@ -187,5 +193,5 @@ export async function openEntryPage(url: string, firstShow: () => void): Promise
   const { page } = await makePage('reLaunch', url, 'none')
   queue = queue.then(() => enter(page, firstShow))
   await queue
-  markFrontPage()
+  arrive()
 }

@@ -1,6 +1,7 @@
 import { type Component, markRaw } from 'vue'
 import { KitFailure } from '../controls'
 import type { KeyboardMode } from '../keyboard'
+import { untilIdle } from '../pause'
 import { EventChannel } from './channel'
 import { isPageAllowed, Page } from './stack'
 import type { Animation } from './transitions'
@@ -16,6 +17,8 @@ export interface PageWindow {
   bounce?: boolean
   /** The back key leaves the app. */
   backQuits?: boolean
+  /** The pages that the user is likely to open from here. Their code loads while the phone is idle. */
+  next?: string[]
 }
 
 interface PageRoute {
@@ -49,6 +52,17 @@ export function loadCode(url: string): Promise<Component> | undefined {
   const entry = routeOf(url)
   if (!entry?.load || entry.component) return undefined
   return entry.load().then((component) => (entry.component = markRaw(component)))
+}
+
+/** Loads the code ahead. If that fails, it loads when the page is opened. */
+export const preload = async (url: string): Promise<void> => void (await loadCode(url)?.catch(() => {}))
+
+export async function preloadNext({ next = [] }: PageWindow): Promise<void> {
+  for (const route of next) {
+    if (routes[route]?.component) continue
+    await untilIdle()
+    await preload(route)
+  }
 }
 
 export async function makePage(operation: string, url: string, animation?: Animation, duration = 300) {
