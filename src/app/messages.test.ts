@@ -3,12 +3,11 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { ref } from 'vue'
 import { bus } from '@/kit/bus'
 import { controls } from '@/kit/controls'
-import { openLayer } from '@/kit/layers'
 import { pageList } from '@/kit/pages'
 import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
-import { currentRoute, open, runPages, service } from '@/testing/pages'
+import { currentRoute, open, runPages, service, tap } from '@/testing/pages'
 import { usePushMessages } from './use-push-messages'
 import { useSiteNotifications } from './use-site-notifications'
 
@@ -30,7 +29,6 @@ let notifications: ReturnType<typeof useSiteNotifications>
 beforeAll(async () => {
   await runPages({}, [HOME, CARD, STORY, ...CLOSED])
   storage.set('varnel:privacy:consent', 'true')
-  storage.set('varnel:startup:push_permission_requested', true)
   service.answers = { register: {}, site_notifications: { notifications: [{ title: '生日' }] } }
   notifications = useSiteNotifications(isLocked)
   await usePushMessages(isLocked).initPushOnce()
@@ -76,16 +74,21 @@ test('a message waits for the unlock, and ends with the session', async () => {
   expect(currentRoute()).toBe(HOME)
 })
 
-test('announcements wait for the unlock, and until no dialog lies above the page', async () => {
+test('announcements wait for the unlock, and until the question for notifications is answered', async () => {
   isLocked.value = true
   await notifications.fetchSiteNotifications()
   await pause(1100)
   expect(currentRoute()).toBe(HOME)
   isLocked.value = false
-  const closeDialog = openLayer({})
+  // The announcement is due while the system's own dialog is open, which doesn't hide the app on every phone.
+  controls.set('permissions.request', {
+    delay: 1000,
+    answer: { refused: ['POST_NOTIFICATIONS'], blocked: [] },
+  })
   bus.emit('auth:success')
-  await pause(1600)
+  await expect.poll(() => document.body.innerText).toContain('通知权限申请')
+  await pause(500)
   expect(currentRoute()).toBe(HOME)
-  closeDialog()
+  tap('取消')
   await expect.poll(currentRoute, { timeout: 3000 }).toBe(CARD)
 })

@@ -2,7 +2,7 @@ import type { Ref } from 'vue'
 import { ensurePermission } from '@/hooks/permission'
 import { type PushMessage, usePush } from '@/hooks/use-push'
 import { bus } from '@/kit/bus'
-import { isFree } from '@/kit/layers'
+import { isFree, openLayer } from '@/kit/layers'
 import { pageList, parseAddress, switchTab } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
@@ -98,7 +98,10 @@ export function usePushMessages(isLocked: Ref<boolean>) {
     if (!hasPrivacyConsent() || wasAsked() || !user.token || isLocked.value) return
     if (!top || BUSY_PAGES.includes(top) || !isFree()) return schedulePushPermissionAsk()
     storage.set(ASKED_KEY, true)
+    // Nothing else comes between the system's question and ours. If the system never answers, the next lock ends this.
+    const endLayer = openLayer({ close: () => endLayer() })
     await ensurePermission('push', '通知权限申请', '开启通知权限后，可及时接收消息提醒与重要通知。')
+    endLayer()
   }
 
   return { initPushOnce, schedulePushPermissionAsk, cancelPushPermissionAsk }
