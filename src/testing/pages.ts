@@ -54,7 +54,7 @@ export async function runPages(pages: Record<string, Component>, elsewhere: stri
 
 export const open = (url: string) => new Promise<void>((complete) => reLaunch({ url, complete }))
 export const currentRoute = () => pageList().at(-1)?.route
-export const toasts = () => controls.records('toast').map(({ name }) => name.replace(/\s/g, ''))
+export const toasts = () => controls.records('toast').map(({ name }) => name)
 
 export const tap = (text: string) =>
   [...document.querySelectorAll('button')].find((button) => button.textContent?.trim() === text)?.click()

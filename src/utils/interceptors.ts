@@ -6,7 +6,7 @@ const NAVIGATIONS: Navigation[] = ['navigateTo', 'redirectTo', 'reLaunch', 'swit
 /** Drops toasts that ask for real-name verification: a dialog does that. */
 export function installToastFilter(): void {
   intercept<{ title: string }>('showToast', {
-    invoke: ({ title }) => !title.replace(/\s/g, '').includes('实名认证'),
+    invoke: ({ title }) => !title.includes('实名认证'),
   })
 }
 

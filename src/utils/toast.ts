@@ -2,20 +2,13 @@ import * as dialogs from '@/kit/dialogs'
 import type { Page } from '@/kit/pages'
 import { isAppOrWebPage } from './engine'
 
-const MAX_LINE_LENGTH = 10
 const ACCENT = 'var(--color-accent-deep)'
 const DEFAULT_COLOUR = '#007AFF'
 
-/** Up to 7 characters, but never a part of a word or a number. */
-const LINE = /.{1,7}(?:\b|(?!\w))[，。、！？]?|\w+/gu
-
-const withLineBreaks = (title: string) =>
-  title.length > MAX_LINE_LENGTH && !title.includes('\n') ? title.replace(LINE, '$&\r\n').trimEnd() : title
-
 /** All toasts, loading indicators and simple dialogs of the app go through here. */
 export const toastHelper = {
-  showToast: ({ title, ...options }: dialogs.ToastOptions): void =>
-    dialogs.showToast({ mask: true, duration: 1000, ...options, title: withLineBreaks(title) }),
+  showToast: (options: dialogs.ToastOptions): void =>
+    dialogs.showToast({ mask: true, duration: 1000, ...options }),
   hideToast: dialogs.hideToast,
   /**
    * For the page on top, or for `page`. With `mask` that page takes no taps meanwhile. Returns the function that ends

@@ -65,7 +65,7 @@ test('a user who takes minutes to choose returns to an open app and an open vaul
   expect(useSafeVaultStore().safeBoxToken).toBe('vault')
   expect(media).toMatchObject([{ id: 'a', url: 'file:///storage/a.jpg', thumbUrl: '_doc/a.jpg' }])
   expect(useUploadTaskStore().getTask('a')).toBeDefined()
-  expect(controls.records('toast').map(({ name }) => name)).toEqual(['文件不能超过\r\n500MB'])
+  expect(controls.records('toast').map(({ name }) => name)).toEqual(['文件不能超过500MB'])
 })
 
 test.each<[string, Record<string, Behaviour>, [] | undefined]>([
