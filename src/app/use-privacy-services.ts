@@ -4,6 +4,7 @@ import { initAppChannel } from '@/config/env'
 import { useBugly } from '@/hooks/use-bugly'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
+import { untilIdle } from '@/kit/pause'
 import { useEncryptionStore } from '@/store/modules/encryption'
 import { useUserStore } from '@/store/modules/user'
 import { analytics } from '@/utils/analytics'
@@ -41,6 +42,7 @@ export function usePrivacyServices() {
 
   /** The request headers contain the device's identifier. Before sign-in there is no token. */
   async function reportAppStart(): Promise<void> {
+    await untilIdle()
     const body = { type: REPORT_EVENT_TYPE.APP_START }
     const [error] = await call('event/report', body, { needToken: user.token !== '', isShowToast: false })
     log.info('cold start reported:', !error)

@@ -2,6 +2,7 @@ import type { Ref } from 'vue'
 import { bus } from '@/kit/bus'
 import { isFree, openLayer } from '@/kit/layers'
 import { pageList } from '@/kit/pages'
+import { untilIdle } from '@/kit/pause'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { guardedNavigateTo } from '@/utils/navigation'
@@ -23,6 +24,7 @@ export function useSiteNotifications(isLocked: Ref<boolean>) {
   async function fetchSiteNotifications(): Promise<void> {
     if (!user.token || isFetched) return
     isFetched = true
+    await untilIdle()
     const [, notifications] = await requestSiteNotifications()
     if (!notifications?.length || !isFetched) return
     queue.push(...notifications)

@@ -28,8 +28,7 @@ test('events wait while the receiver is offline, also over a restart, and each i
   controls.set('events-client.deliver', { answer: undefined })
   eventsClient.init(receiver)
   const all = [...Array.from({ length: 11 }, (_, count) => `event${count} a`), 'last -']
-  await pause(20)
-  expect(sentEvents()).toEqual(all)
+  await expect.poll(sentEvents).toEqual(all)
 
   controls.forget()
   eventsClient.init(receiver)

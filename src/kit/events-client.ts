@@ -1,6 +1,7 @@
 import { controlledAsync } from './controls'
 import { request } from './http'
 import { logger } from './log'
+import { untilIdle } from './pause'
 import { storage } from './storage'
 import { info } from './system'
 
@@ -130,7 +131,7 @@ export const eventsClient = {
       .filter((key): key is QueuedKey => key.startsWith(QUEUED))
       .sort()
     remove(queue.slice(0, -MAX_QUEUED))
-    if (queue.length) void send()
+    if (queue.length) void untilIdle().then(send)
   },
   /** Sets the account of the next events. */
   login: (id: string): void => void (account = id),
