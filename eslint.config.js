@@ -106,6 +106,23 @@ export default defineConfig(
     ignores: ['src/kit/**', 'src/testing/**', '**/*.test.ts'],
     rules: { 'no-restricted-globals': ['error', ...browserGlobals] },
   },
+  {
+    files: ['{src,contract}/**/*.{ts,vue}'],
+    ignores: ['**/*.test.ts'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: 'Literal[regex.pattern=/\\(\\?<[=!]/]',
+          message: "iOS before 16.4 can't load such a file.",
+        },
+        {
+          selector: 'Identifier[name=/^to(Reversed|Sorted|Spliced)$/]',
+          message: 'Chrome 108 and iOS 15 lack it.',
+        },
+      ],
+    },
+  },
   { files: ['src/**'], ignores: ['src/kit/log.ts'], rules: { 'no-console': 'error' } },
   {
     files: ['src/**/*.vue'],

@@ -61,6 +61,8 @@ export default defineConfig(({ mode }) => ({
   build: {
     outDir: mode === 'production' ? 'dist/app' : `dist/${mode}`,
     target: 'chrome108',
+    // iPhones need their own names for some properties.
+    cssTarget: ['chrome108', 'safari15.4'],
     rolldownOptions: { output: { codeSplitting: { groups } } },
   },
   server: {

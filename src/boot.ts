@@ -1,3 +1,4 @@
+import '@/kit/older-browsers'
 import '@/styles/base.css'
 import { showPhoneFrame } from '@/kit/frame'
 import { becomeTheOnlyWindow } from '@/kit/one-window'

@@ -21,7 +21,9 @@ export const toPx = controlled('elements.toPx', (lu: number): number => (lu * in
 export function elementOf(target: Target): HTMLElement | undefined {
   const found =
     typeof target === 'string'
-      ? [...document.querySelectorAll(target)].find((element) => element.checkVisibility())
+      ? [...document.querySelectorAll(target)].find((element) =>
+          element.checkVisibility({ visibilityProperty: true }),
+        )
       : target && '$el' in target
         ? (target.$el as unknown)
         : target

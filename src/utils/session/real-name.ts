@@ -9,7 +9,7 @@ export const maskName = (name: string): string =>
   name.length > 2 ? `${name[0]}${'*'.repeat(name.length - 2)}${name.at(-1)}` : name && `${name[0]}*`
 
 /** Shows the first and the last character. */
-export const maskIdCard = (idCard: string): string => idCard.replace(/(?<=^.+).(?=.)/g, '*')
+export const maskIdCard = (idCard: string): string => idCard.replace(/(?!^).(?=.)/g, '*')
 
 /** The 17th digit of an identity number is odd for men. */
 export function genderOfIdCard(idCard: string): Gender {
