@@ -245,7 +245,7 @@ test('two phones that change an item differently lose nothing', async () => {
     phones.push(phone)
   }
   const [left, right] = phones as [Page, Page]
-  await editor(left).locator('input.field').nth(1).fill('new-password')
+  await editor(left).getByLabel('密码').fill('new-password')
   await save(left)
   await editor(right).getByPlaceholder('标题').fill('我的邮箱')
   await save(right)
@@ -255,8 +255,7 @@ test('two phones that change an item differently lose nothing', async () => {
   for (const phone of phones) {
     await detail(phone).getByLabel('编辑').click()
     await editor(phone)
-      .locator('input.field')
-      .nth(1)
+      .getByLabel('密码')
       .fill(`from ${phone === left ? 'left' : 'right'}`)
   }
   await save(left)

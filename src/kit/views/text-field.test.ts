@@ -78,6 +78,13 @@ test.each([
   expect([text.value, field.value]).toEqual(['13800138000', '13800138000'])
 })
 
+test('a text area with a confirm key takes no line breaks', async () => {
+  await open({ confirmType: 'done' }, undefined, '', TextArea)
+  await ime.commit('招商银行\n深圳支行\n')
+  await expect.poll(() => field.value).toBe('招商银行深圳支行')
+  expect(text.value).toBe('招商银行深圳支行')
+})
+
 test('the caret stays in place when the parent changes the text', async () => {
   await open({}, (typed) => typed.toUpperCase(), 'AD')
   field.setSelectionRange(1, 1)
