@@ -1,12 +1,16 @@
 import { type Assets, linearGradient, radialGradient } from '../drawing.ts'
 import { at, cloud, glint, glow, heart } from '../scenery.ts'
 
-/** Evenly scattered stars, the same at every run. */
+/** The corner in which the back arrow lies, on screens of any height. */
+const BACK_ARROW = { right: 130, bottom: 260 }
+
+/** Evenly scattered stars, the same at every run. None is behind the back arrow. */
 function stars(count: number, [width, height]: [number, number]) {
   return Array.from({ length: count }, (_, i) => {
     const x = ((i + 1) * 0.754877666 * width) % width
     const y = ((i + 1) * 0.569840291 * height) % height
     const dim = 1 - (y / height) * 0.8
+    if (x < BACK_ARROW.right && y < BACK_ARROW.bottom) return ''
     return i % 8
       ? `<circle cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="${1.6 + (i % 3) * 0.9}" fill="#fff" fill-opacity="${(dim * (0.35 + (i % 4) * 0.14)).toFixed(2)}"/>`
       : glint(Math.round(x), Math.round(y), 9 + (i % 3) * 3, '#eafff9', Math.round(dim * 85) / 100)
