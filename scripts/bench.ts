@@ -1,162 +1,150 @@
-/** Measures the speeds to keep, on the test build with the processor slowed four times. */
+/** Measures the speeds to keep, on the test build with the processor slowed four times. Fails if one is missed. */
 import { spawnSync } from 'node:child_process'
-import { gzipSync } from 'node:zlib'
-import type { CDPSession, Page } from 'playwright-core'
-import { App } from '../backend/test-services'
+import type { Page } from 'playwright-core'
+import sharp from 'sharp'
+import { defaultFolderId } from '../backend/records/accounts'
+import type { Owned, StoredKeyDay } from '../backend/records/records'
+import { newId } from '../backend/records/secrets'
+import type { Table } from '../backend/records/table'
+import { App, draft } from '../backend/test-services'
 import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from '../tests/world'
 import { ensureChromium } from './chromium.mjs'
+import * as measure from './measure'
 
 const CPU_SLOWDOWN = 4
-const MOMENTS = 1000
+const ENTRIES = 1000
 const KEY_DAYS = 10_000
 const PAGES = 50
-const HOME = 'pages/home/index'
+const PHOTOS = 9
+const OWNER = '13800000001'
+const PAGE = '/pages/user/settings/password'
+
+const openTab = (name: string) => (phone: Page) => phone.locator('.tab-bar').getByText(name).click()
+async function openVault(phone: Page): Promise<void> {
+  await openTab('我的')(phone)
+  await phone.getByText('去存储').click()
+  await phone.getByLabel('六位数字密码').last().fill('135790')
+}
+const LISTS = [
+  { name: 'moments', place: '.pane.moment', open: openTab('故事') },
+  { name: 'key days', place: '.pane.keyDay', open: openTab('重要日子') },
+  { name: 'stories', place: '.pane.story', open: openTab('发现') },
+  { name: 'vault items', place: '[data-route="pages/vault/index"]', open: openVault },
+]
 
 ensureChromium()
 spawnSync('npx', ['--no-install', 'vite', 'build', '--mode', 'test'], { shell: process.platform === 'win32' })
 const world = await startWorld()
+const { state, apiOrigin } = world.backend
 
 function printResult(name: string, value: number, limit: number, unit: string): void {
-  console.log(`${value <= limit ? '✓' : '✗'} ${name}: ${Math.round(value)} ${unit} (at most ${limit})`)
+  const isKept = value <= limit
+  if (!isKept) process.exitCode = 1
+  console.log(`${isKept ? '✓' : '✗'} ${name}: ${Math.round(value)} ${unit} (at most ${limit})`)
 }
 
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
+/** The median of several measurements. */
+async function printTime(name: string, limit: number, count: number, run: () => Promise<number>) {
+  const times: number[] = []
+  while (times.length < count) times.push(await run())
+  printResult(name, times.sort((a, b) => a - b)[Math.floor(count / 2)]!, limit, 'ms')
+}
 
-/** Opens a phone with a signed-in user, no lock and very many moments. */
+/** Adds copies of the records that fit, mixed by their random ids. */
+function addCopies<R extends Owned>(
+  table: Table<R>,
+  fits: (record: Readonly<R>) => unknown,
+  count = ENTRIES,
+) {
+  const models = table.filter(fits)
+  const [created_at, published_at, moment_time] = Array<number>(3).fill(1_700_000_000)
+  for (let index = 0; index < count; index++)
+    table.add({ ...models[index % models.length]!, id: newId(), created_at, published_at, moment_time })
+}
+
+/** Returns the id of a moment with photos as large as a phone's camera takes them. */
+async function addPhotos(app: App): Promise<string> {
+  const noise = { type: 'gaussian', mean: 128, sigma: 20 } as const
+  const picture = sharp({ create: { width: 4000, height: 3000, channels: 3, background: '#fff', noise } })
+  const photo = await picture.jpeg().toBuffer()
+  const image_urls: string[] = []
+  while (image_urls.length < PHOTOS) image_urls.push((await app.upload(photo)).url)
+  return (await app.ask('moment/save', draft({ media: { image_urls, videos: [] } }))).id!
+}
+
+/** Opens a phone with a signed-in user and no lock. */
 async function openHome(): Promise<Page> {
   const phone = await world.openPhone(BIOMETRICS_PASS)
-  // The compiler adds a helper to inner functions, which the page doesn't have.
-  await phone.addInitScript('globalThis.__name = (value) => value')
-  await phone.addInitScript(watchStart)
-  await signIn(phone, '13800000002')
-  await onPage(phone, HOME).waitFor()
-  const { moments, accounts } = world.backend.state
-  const owner = accounts.find((account) => account.phone === '13800000002')!.id
-  const own = moments.filter((moment) => moment.owner === owner)
-  for (let count = 0; count < MOMENTS; count++) {
-    const model = own[count % own.length]!
-    moments.add({ ...model, id: `bench-${count}`, moment_time: model.moment_time - 3600 * count })
+  await phone.addInitScript(measure.prepare)
+  await signIn(phone, OWNER)
+  await onPage(phone, 'pages/home/index').waitFor()
+  const settings = {
+    'varnel:settings:background_auth_enabled': 'false',
+    has_shown_keyday_private_guide_v3: '1',
   }
-  await control(phone, 'raise', 'store', { key: 'varnel:settings:background_auth_enabled', value: 'false' })
+  for (const [key, value] of Object.entries(settings)) await control(phone, 'raise', 'store', { key, value })
   await phone.waitForTimeout(3000)
   return phone
 }
 
-/** Time to load the first page of key days. */
-async function measureKeyDays(): Promise<number> {
-  const { apiOrigin, state } = world.backend
-  const app = await new App(apiOrigin).signIn('13800000001')
-  const model = state.keyDays.filter(({ recurrent }) => recurrent)
-  for (let count = 0; count < KEY_DAYS; count++)
-    state.keyDays.add({ ...model[count % model.length]!, id: `bench-${count}` })
-  const times: number[] = []
-  for (let count = 0; count < 5; count++) {
-    const start = performance.now()
-    await app.ask('key_days/list', { is_private: 0 })
-    times.push(performance.now() - start)
-  }
-  return median(times)
-}
-
-/** Stores when the first moment is visible. Asking from outside would slow the phone down. */
-const watchStart = `new MutationObserver((_, observer) => {
-  if (!document.querySelector('[data-route="${HOME}"] .row')) return
-  observer.disconnect()
-  requestAnimationFrame(() => setTimeout(() => (globalThis.usableAt = performance.now())))
-}).observe(document, { subtree: true, childList: true })`
-
-async function measureStart(phone: Page): Promise<number> {
-  await phone.reload()
-  await phone.waitForTimeout(3000)
-  return phone.evaluate(() => (globalThis as unknown as { usableAt: number }).usableAt)
-}
-
-/** Time from opening a page to its first frame. */
-const measurePush = (phone: Page, url: string) =>
-  phone.evaluate(async (url) => {
-    const { controls } = globalThis as unknown as {
-      controls: { raise: (name: string, url?: string) => void }
-    }
-    const frame = () => new Promise(requestAnimationFrame)
-    const count = () => document.querySelectorAll('.page').length
-    const [before, start] = [count(), performance.now()]
-    controls.raise('openPage', url)
-    while (count() === before) await frame()
-    await frame()
-    const took = performance.now() - start
-    await new Promise((resolve) => setTimeout(resolve, 500))
-    controls.raise('pressBack')
-    while (count() > before) await frame()
-    return took
-  }, url)
-
-/** The longest frame in which the list scrolls. Other frames may wait for this script. */
-async function measureScroll(phone: Page, devtools: CDPSession, yDistance: number): Promise<number> {
-  await phone.evaluate(() => {
-    const list = document.querySelector('.list')!
-    const frames = { longest: 0 }
-    Object.assign(globalThis, { frames })
-    let [last, offset] = [performance.now(), list.scrollTop]
-    const tick = (now: number) => {
-      if (list.scrollTop !== offset) frames.longest = Math.max(frames.longest, now - last)
-      ;[last, offset] = [now, list.scrollTop]
-      requestAnimationFrame(tick)
-    }
-    requestAnimationFrame(tick)
-  })
-  // Use a wheel, because simulated fingers don't scroll in a browser without a window.
-  const turn = { x: 195, y: 500, yDistance, speed: 4000, gestureSourceType: 'mouse' } as const
-  await devtools.send('Input.synthesizeScrollGesture', turn)
-  const longest = await phone.evaluate(
-    () => (globalThis as unknown as { frames: { longest: number } }).frames.longest,
-  )
-  return longest || Infinity
-}
-
-async function measureHeap(devtools: CDPSession): Promise<number> {
-  await devtools.send('HeapProfiler.collectGarbage')
-  const { metrics } = await devtools.send('Performance.getMetrics')
-  return metrics.find(({ name }) => name === 'JSHeapUsedSize')!.value / 1024 / 1024
-}
-
-/** Size of the scripts that load before anything shows, compressed as by a server. */
-async function measureDownload(): Promise<number> {
-  const phone = await world.openPhone({}, 'new')
-  await phone.getByText('同意并继续', { exact: true }).waitFor()
-  const scripts = await phone.evaluate(async () => {
-    const entries = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('.js'))
-    return Promise.all(entries.map(async ({ name }) => (await fetch(name)).text()))
-  })
-  await phone.context().close()
-  return scripts.reduce((sum, script) => sum + gzipSync(script).length, 0) / 1024
-}
-
 try {
-  printResult('first script download', await measureDownload(), 250, 'KB')
-  printResult(`first page of ${KEY_DAYS} key days`, await measureKeyDays(), 50, 'ms')
+  const newPhone = await world.openPhone({}, 'new')
+  printResult('first script download', await measure.measureDownload(newPhone), 100, 'KB')
+  await newPhone.context().close()
+
+  await world.order('notify', { notifications: [] })
+  const app = await new App(apiOrigin).signIn(OWNER)
+  const owner = state.accounts.find(({ phone }) => phone === OWNER)!.id
+  const isOwn = (record: Owned) => record.owner === owner
+  const isOwnKeyDay = (keyDay: StoredKeyDay) => isOwn(keyDay) && keyDay.recurrent
+  addCopies(state.moments, isOwn)
+  addCopies(state.moments, (moment) => moment.is_public && !isOwn(moment))
+  addCopies(state.keyDays, isOwnKeyDay)
+  addCopies(state.vaultItems, ({ folder }) => folder === defaultFolderId(owner))
+  const momentId = await addPhotos(app)
+
   const phone = await openHome()
   const devtools = await phone.context().newCDPSession(phone)
   await devtools.send('Performance.enable')
-  await devtools.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
+  const slowDown = (rate: number) => devtools.send('Emulation.setCPUThrottlingRate', { rate })
+  await slowDown(CPU_SLOWDOWN)
+  await printTime('home page usable after a warm start', 600, 3, () => measure.measureStart(phone))
 
-  const starts: number[] = []
-  for (let count = 0; count < 3; count++) starts.push(await measureStart(phone))
-  printResult('home page usable after a warm start', median(starts), 1000, 'ms')
+  const open = (url: string, selector = '.page:nth-child(2)', count = 1) =>
+    measure.measureFrame(phone, ['openPage', url], selector, count)
+  const goBack = () => measure.measureFrame(phone, ['pressBack'], '.page:not([inert]) > .home')
+  const openAndLeave = async (...page: Parameters<typeof open>) => {
+    const time = await open(...page)
+    await goBack()
+    return time
+  }
+  await printTime('a page painted after its tap', 50, 5, () => openAndLeave(PAGE))
+  await printTime('the page below after going back', 50, 5, () => open(PAGE).then(goBack))
+  const editor = `/pages/moment-editor/index?id=${momentId}`
+  await printTime(`editor with ${PHOTOS} photos painted after its tap`, 50, 5, () => openAndLeave(editor))
+  const photo = '.editor .tile .image:not(.is-loading)'
+  await printTime(`its ${PHOTOS} photos shown`, 400, 5, () => openAndLeave(editor, photo, PHOTOS))
 
-  const pushes: number[] = []
-  for (let count = 0; count < 5; count++)
-    pushes.push(await measurePush(phone, '/pages/user/settings/password'))
-  printResult('a page painted after its tap', median(pushes), 100, 'ms')
+  for (const { name, place, open } of LISTS) {
+    await slowDown(1)
+    await open(phone)
+    await measure.loadRows(phone, place, ENTRIES * 0.7)
+    await slowDown(CPU_SLOWDOWN)
+    await printTime(`longest frame while ${ENTRIES} ${name} scroll`, 34, 5, () =>
+      measure.measureScroll(devtools, phone, place),
+    )
+  }
 
-  const frames: number[] = []
-  for (const distance of [-40_000, -40_000, 30_000])
-    frames.push(await measureScroll(phone, devtools, distance))
-  printResult(`longest frame while ${MOMENTS} moments scroll`, median(frames), 50, 'ms')
+  await slowDown(1)
+  await control(phone, 'raise', 'pressBack')
+  await phone.waitForTimeout(1000)
+  const before = await measure.measureHeap(devtools)
+  for (let count = 0; count < PAGES; count++) await openAndLeave(PAGE)
+  printResult(`memory kept after ${PAGES} pages`, (await measure.measureHeap(devtools)) - before, 1, 'MB')
 
-  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 })
-  const before = await measureHeap(devtools)
-  for (let count = 0; count < PAGES; count++) await measurePush(phone, '/pages/user/settings/password')
-  printResult(`memory kept after ${PAGES} pages`, (await measureHeap(devtools)) - before, 1, 'MB')
+  addCopies(state.keyDays, isOwnKeyDay, KEY_DAYS)
+  const first = () => measure.timeOf(() => app.ask('key_days/list', { is_private: 0 }))
+  await printTime(`first page of ${KEY_DAYS} key days`, 50, 5, first)
 } finally {
   await world.end()
 }
