@@ -3,7 +3,7 @@ import { request } from './http'
 import { logger } from './log'
 import { untilIdle } from './pause'
 import { storage } from './storage'
-import { info } from './system'
+import { deviceId } from './system'
 
 interface Receiver {
   appId: string
@@ -60,7 +60,7 @@ function add(type: EventRecord['#type'], properties: object, name?: string): voi
     '#type': type,
     '#time': new Date(now).toISOString(),
     '#event_name': name,
-    '#distinct_id': info().deviceId,
+    '#distinct_id': deviceId(),
     '#account_id': account || undefined,
     properties,
   }

@@ -96,13 +96,13 @@ export const osName = controlled(
 )
 
 /** Stays the same until the browser's data is deleted. */
-function deviceId(): string {
+export const deviceId = controlled('system.deviceId', (): string => {
   const known = localStorage.getItem(DEVICE_ID_KEY)
   if (known) return known
   const id = crypto.randomUUID()
   localStorage.setItem(DEVICE_ID_KEY, id)
   return id
-}
+})
 
 function safeAreaInsets(): SystemInfo['safeAreaInsets'] {
   const style = getComputedStyle(document.documentElement)

@@ -11,7 +11,7 @@ const phoneQueries = () =>
   controls
     .records('call')
     .map(({ name }) => name)
-    .filter((name) => /^system\.(info|deviceIdentifier)|Module\.|Push\./.test(name))
+    .filter((name) => /^system\.(info|device)|Module\.|Push\./.test(name))
 
 const OAID = '5f0c8d3e-7a41-4b6e-9d52-1c3b8a7e6f90'
 
@@ -36,7 +36,12 @@ test('the phone is queried only after consent, and only once', async () => {
   const known = { 'App-Channel': 'huawei', device: 'Xiaomi Redmi K70', Platform: 'Android' }
   expect(await ask()).toMatchObject([OAID, 'huawei', 'huawei', known])
   await ask()
-  expect(phoneQueries()).toEqual(['system.info', 'VarnelDeviceModule.getOAID', 'Umeng-Push.getAppChannel'])
+  expect(phoneQueries()).toEqual([
+    'system.info',
+    'system.deviceId',
+    'VarnelDeviceModule.getOAID',
+    'Umeng-Push.getAppChannel',
+  ])
 })
 
 test.each([
