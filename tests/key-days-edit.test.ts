@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { App } from '../backend/test-services'
 import { DAY_TYPE, KEY_DAY_TYPE, RECURRENT, REMINDER_TYPE } from '../contract/key-days'
@@ -93,7 +93,14 @@ test('a key day that could not be loaded is not saved as a new one; edits outliv
   await phone.context().setOffline(false)
   await page().getByText('获取详情失败，点击重试').click()
 
-  await page().getByPlaceholder('备注(选填)').fill('准备长寿面')
+  const note = page().getByPlaceholder('备注(选填)')
+  await note.fill('准备长寿面')
+  await note.click()
+  await control(phone, 'raise', 'keyboard', 500)
+  const topOf = async (part: Locator) => (await part.boundingBox())!.y
+  await expect.poll(() => topOf(note)).toBeLessThan(844 - 500)
+  expect(await topOf(page().getByLabel('保存')), 'the title bar stays').toBeGreaterThanOrEqual(0)
+  await control(phone, 'raise', 'keyboard', 0)
   await open(`id=${id}`)
   await expect.poll(() => pages().count()).toBe(2)
   await page().getByPlaceholder('请输入生日名称').fill('外婆八十大寿')
