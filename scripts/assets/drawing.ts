@@ -25,7 +25,7 @@ export type Assets = Record<string, Picture | AnimatedPicture | { json: object }
 export const palette = {
   accent: '#19d1ac',
   accentDark: '#0fb394',
-  accentDeep: '#0a8069',
+  accentDeep: '#08725d',
   accentLight: '#7ff0d6',
   accentTint: '#e6fbf6',
   white: '#ffffff',
@@ -39,11 +39,13 @@ export const palette = {
   vaultLight: '#0a4a74',
   glint: '#31d2e7',
   private: '#18cbe2',
+  privateDeep: '#0a7483',
   coral: '#ff7d6e',
   amber: '#ffb546',
   violet: '#8b84ff',
   sky: '#5cb8ff',
-  danger: '#ff4d4f',
+  danger: '#d62a30',
+  love: '#ff4d4f',
 } as const
 
 /** A gradient, used by `url(#id)`. Starts at the top left by default. */

@@ -1,12 +1,13 @@
 // Icons for navigation bars, rows and ticks, used on many pages.
 import { type Assets, palette } from './drawing.ts'
-import { accentGradient, disc, glyph, icon, smile } from './icon-styles.ts'
+import { disc, glyph, icon, smile } from './icon-styles.ts'
 
-const { accent, text, white, grey, greyLight } = palette
+const { accent, accentDeep, text, white, grey, greyLight } = palette
 
 const arrow = (colour: string) => icon(32, glyph('caret-right', colour, 'bold'), 0.84)
 const rowArrow = arrow(greyLight)
-const save = icon(56, disc(glyph('check', white, 'bold'), accentGradient))
+/** Darker than a button: the tick stands alone, without words. */
+const save = icon(56, disc(glyph('check', white, 'bold'), ['#129f83', '#0c8a70']))
 const back = (colour: string) => icon(64, glyph('caret-left', colour), 0.72)
 const search = (size: number, colour: string) => icon(size, glyph('magnifying-glass', colour), 48 / size)
 
@@ -31,7 +32,7 @@ export const bars: Assets = {
   'story/icon_city_select.png': icon(28, glyph('caret-down', accent, 'fill')),
 
   'story/icon_search.png': search(48, text),
-  'header/icon_green_search.png': search(64, accent),
+  'header/icon_green_search.png': search(64, accentDeep),
   'safe-box/vault_search_icon.png': search(48, grey),
 
   'common/icon_selected_tab.png': smile([palette.accentLight, accent]),

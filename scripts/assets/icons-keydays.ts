@@ -18,8 +18,8 @@ const privateAccent = palette.private
 /** A picture and its version for private mode. */
 function pair(path: string, draw: (colour: string) => Assets[string]): Assets {
   return {
-    [`keyday-v3/${path}.png`]: draw(accent),
-    [`keyday-v3/${path}_private.png`]: draw(privateAccent),
+    [`keyday-v3/${path}.png`]: draw(palette.accentDeep),
+    [`keyday-v3/${path}_private.png`]: draw(palette.privateDeep),
   }
 }
 

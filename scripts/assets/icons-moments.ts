@@ -2,7 +2,7 @@
 import { type Assets, linearGradient, palette } from './drawing.ts'
 import { accentGradient, disc, glyph, icon, mint, tile, tinted, zoomed } from './icon-styles.ts'
 
-const { accent, text, white, grey, greyLight, amber, danger } = palette
+const { accent, text, white, grey, greyLight, amber, danger, love } = palette
 
 const ticked = icon(36, glyph('check-circle', accent, 'fill'))
 const unticked = icon(36, glyph('circle', greyLight))
@@ -13,7 +13,7 @@ const place = meta('map-pin')
 const topic = icon(88, tile(glyph('hash', white, 'bold'), accentGradient))
 
 const magic =
-  linearGradient('magic', ['#45e0c2', accent, palette.sky, palette.violet]) +
+  linearGradient('magic', ['#10997d', palette.accentDeep, '#2f86d6', palette.violet]) +
   glyph('sparkle', 'url(#magic)', 'fill')
 
 const playMark =
@@ -83,7 +83,7 @@ const reaction = (name: string, colour: string, weight: 'regular' | 'fill' = 're
 
 export const stories: Assets = {
   'story/story_love_normal.png': reaction('heart', text),
-  'story/story_love_red.png': reaction('heart', danger, 'fill'),
+  'story/story_love_red.png': reaction('heart', love, 'fill'),
   'story/story_chat.png': reaction('chat-circle-dots', text),
   'story/ico_favorites.png': reaction('star', text),
   'story/ico_favorites_act.png': reaction('star', amber, 'fill'),

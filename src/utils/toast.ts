@@ -3,7 +3,7 @@ import type { Page } from '@/kit/pages'
 import { isAppOrWebPage } from './engine'
 
 const ACCENT = 'var(--color-accent-deep)'
-const DEFAULT_COLOUR = '#007AFF'
+const DEFAULT_COLOUR = 'var(--color-link)'
 
 /** All toasts, loading indicators and simple dialogs of the app go through here. */
 export const toastHelper = {

@@ -49,15 +49,17 @@ const family =
     .join('')
 
 const evening =
-  linearGradient('sky', ['#06323f', '#0b5159', '#137a75', '#58b79c', '#ffd9a0'], [0, 0, 0.06, 0.76]) +
-  `<rect width="750" height="1624" fill="url(#sky)"/>` +
+  // Dark down to the last line of the page's white text.
+  linearGradient('sky', ['#06323f', '#0b5159', '#137a75'], [0, 0, 0.06, 0.7]) +
+  linearGradient('dusk', ['#58b79c00', '#58b79c', '#ffd9a0'], [0, 0.585, 0, 0.73]) +
+  `<rect width="750" height="1624" fill="url(#sky)"/><rect width="750" height="1624" fill="url(#dusk)"/>` +
   stars(70, [750, 880]) +
   // High enough to be seen above the button of a short screen.
   at(
     0,
     -112,
     1,
-    glow(560, 1250, 470, '#ffe6b8', 0.8) +
+    glow(560, 1250, 290, '#ffe6b8', 0.8) +
       `<circle cx="560" cy="1262" r="74" fill="#fff3d6"/>` +
       cloud(150, 1130, 1.5, '#ffe9cc', 0.28) +
       cloud(650, 1090, 1.1, '#ffe9cc', 0.3) +
