@@ -53,7 +53,7 @@ export const editor: Assets = {
     width: 210,
     height: 210,
     svg:
-      `<rect width="210" height="210" rx="16" fill="#f1f5f6"/>` +
+      `<rect width="210" height="210" fill="#f1f5f6"/>` +
       `<path d="M105 77V133M77 105H133" stroke="${palette.greyLight}" stroke-width="6" stroke-linecap="round"/>`,
   },
 }
