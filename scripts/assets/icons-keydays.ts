@@ -46,6 +46,7 @@ export const keydays: Assets = Object.assign(
       disc(glyph('lock-key-open', palette.accentDeep, 'bold'), mint, 0.6),
     ),
     'keyday-v3/icon_day_private.png': icon(64, disc(glyph('lock-key', white, 'fill'), privateGradient, 0.6)),
+    'keyday-v3/icon_swap.png': icon(28, glyph('arrows-left-right', text)),
     'keyday-v3/icon_push.png': reminder('bell-ringing'),
     'keyday-v3/icon_clock.png': reminder('alarm'),
     'keyday-v3/icon_massage.png': reminder('chat-circle-dots'),
