@@ -18,7 +18,7 @@ const MESSAGES: Record<string, string> = {
 
 async function failureOf(status: number, answer: Blob): Promise<TransferFailure> {
   const code = /"Code":"(\w+)"/.exec(await answer.text())?.[1] ?? `HTTP_${status}`
-  return new TransferFailure(code, MESSAGES[code] ?? `传输失败 (${status})`)
+  return new TransferFailure(code, MESSAGES[code] ?? '传输失败')
 }
 /** Without progress or answer for so long, the connection counts as lost. */
 const SILENCE_TIMEOUT = 30_000
