@@ -56,10 +56,12 @@ export const scrollTo = controlled('elements.scrollTo', (target: Target, offset?
   })
 })
 
-/** The nearest element around this one that can scroll. */
+/** The nearest element around this one that can scroll it. */
 export function scrollerOf(element: Element): Element | undefined {
   for (let outer = element.parentElement; outer; outer = outer.parentElement) {
-    if (/auto|scroll/.test(getComputedStyle(outer).overflow)) return outer
+    const { overflow, position } = getComputedStyle(outer)
+    if (/auto|scroll/.test(overflow)) return outer
+    if (position === 'fixed') break
   }
   return undefined
 }

@@ -20,11 +20,11 @@ interface VirtualKeyboard extends EventTarget {
 /** Space between a field and the keyboard, in px. */
 const SPACING = 24
 /** Space below a field that is scrolled into view, in layout units. */
-const ROOM_BELOW_FIELD = 64
+const SPACE_BELOW_FIELD = 64
 /** In px. */
 const HALF_LINE = 12
 /** Waits for pages that move the field themselves, in ms. */
-const PAN_DELAY = 350
+const MOVE_DELAY = 350
 
 const { virtualKeyboard } = navigator as { virtualKeyboard?: VirtualKeyboard }
 /** Not available inside an iframe. */
@@ -33,8 +33,7 @@ const listeners = new Set<HeightListener>()
 let current = 0
 let mode: KeyboardMode = 'adjustPan'
 let pan = 0
-let panTimer: ReturnType<typeof setTimeout> | undefined
-let scrollTimer: ReturnType<typeof setTimeout> | undefined
+let timer: ReturnType<typeof setTimeout> | undefined
 
 /** In px, 0 while it is hidden. */
 export const height = (): number => current
@@ -61,21 +60,38 @@ export function showField({ currentTarget }: Event): void {
 let touchedAt = 0
 document.addEventListener('pointerdown', ({ clientY }) => (touchedAt = clientY), { capture: true })
 
-/** The browser scrolls to a field, or to the caret of a long text, only when a key is pressed. */
-function scrollToCaret(): void {
-  const field = document.activeElement
-  const scroller = current && field && scrollerOf(field)
-  if (!scroller) return
-  const { bottom } = field.getBoundingClientRect()
-  const end = field instanceof HTMLInputElement ? bottom : Math.min(bottom, touchedAt + HALF_LINE)
-  touchedAt = 0
-  const hidden = end + toPx(ROOM_BELOW_FIELD) - scroller.getBoundingClientRect().bottom
-  if (hidden > 0) scroller.scrollBy({ top: hidden, behavior: 'smooth' })
+/** The lowest point that must show: the end of the field, or of its form's button if both fit into `room`. */
+function endToShow(field: Element, room: number): number {
+  const { top, bottom } = field.getBoundingClientRect()
+  const button = field.closest('form')?.querySelector('[type=submit]')?.getBoundingClientRect()
+  if (button && button.bottom - top < room) return Math.max(bottom, button.bottom)
+  const isLongText = mode !== 'adjustPan' && field instanceof HTMLTextAreaElement
+  return isLongText ? Math.min(bottom, touchedAt + HALF_LINE) : bottom
 }
 
-function scrollToCaretSoon(): void {
-  clearTimeout(scrollTimer)
-  scrollTimer = setTimeout(scrollToCaret, PAN_DELAY)
+/**
+ * Scrolls the focused field above the keyboard, and moves the page up by what is missing. The browser itself scrolls
+ * only when a key is pressed.
+ */
+function showFocusedField(): void {
+  const field = document.activeElement
+  if (!field || field === document.body) return
+  const scroller = scrollerOf(field)
+  const { top, bottom } = (scroller ?? document.body).getBoundingClientRect()
+  const keyboardTop = innerHeight - current
+  // Where things are when the page isn't moved up.
+  const visibleEnd = Math.min(bottom + pan, keyboardTop)
+  const space = toPx(SPACE_BELOW_FIELD)
+  let end = endToShow(field, visibleEnd - top - pan - 2 * space) + pan
+  touchedAt = 0
+
+  const hidden = end + space - visibleEnd
+  if (scroller && hidden > 0) {
+    end -= Math.min(hidden, scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop)
+    scroller.scrollBy({ top: hidden, behavior: 'smooth' })
+  }
+  const covered = end - keyboardTop
+  if (mode === 'adjustPan') panTo(covered < 1 ? 0 : Math.min(current, covered + SPACING))
 }
 
 /** Called by the page stack for the top page. */
@@ -89,26 +105,17 @@ function change(next: number): void {
   if (rounded === current) return
   current = rounded
   makeRoom()
-  scrollToCaretSoon()
   for (const listener of [...listeners]) runAndReport(listener, current)
 }
 
 function makeRoom(): void {
-  clearTimeout(panTimer)
+  clearTimeout(timer)
   const { style } = document.body
   style.height = current && mode === 'adjustResize' ? `calc(100% - ${current}px)` : ''
   // For styles: the height of the page that the keyboard covers.
   style.setProperty('--keyboard', `${mode === 'adjustResize' ? 0 : current}px`)
-  if (current && mode === 'adjustPan') panTimer = setTimeout(() => panTo(hiddenPart()), PAN_DELAY)
-  else panTo(0)
-}
-
-/** How far the page must move up to show the focused field, in px: 0 if the page has made room itself. */
-function hiddenPart(): number {
-  const field = document.activeElement
-  if (!field || field === document.body) return 0
-  const overlap = field.getBoundingClientRect().bottom + pan - (innerHeight - current)
-  return overlap < 1 ? 0 : Math.min(current, overlap + SPACING)
+  if (!current || mode !== 'adjustPan') panTo(0)
+  if (current) timer = setTimeout(showFocusedField, MOVE_DELAY)
 }
 
 function panTo(next: number): void {
@@ -123,10 +130,7 @@ if (virtual) {
 } else {
   visualViewport?.addEventListener('resize', () => change(innerHeight - visualViewport!.height))
 }
-document.addEventListener('focusin', () => {
-  makeRoom()
-  scrollToCaretSoon()
-})
-// Fields grow with their text.
-document.addEventListener('input', makeRoom)
+document.addEventListener('focusin', makeRoom)
+// Fields grow with their text. In the other modes the browser itself scrolls to the caret.
+document.addEventListener('input', () => mode === 'adjustPan' && makeRoom())
 registerTestEvent('keyboard', (px) => change(Number(px)))
