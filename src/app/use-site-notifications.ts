@@ -25,6 +25,7 @@ export function useSiteNotifications(isLocked: Ref<boolean>) {
     if (!user.token || isFetched) return
     isFetched = true
     await untilIdle()
+    if (!isFetched) return
     const [, notifications] = await requestSiteNotifications()
     if (!notifications?.length || !isFetched) return
     queue.push(...notifications)
