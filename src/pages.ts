@@ -54,7 +54,7 @@ const windows: Record<Route, PageWindow & { next?: Route[] }> = {
   'pages/user/settings/agreement': {},
   'pages/user/settings/privacy': {},
   'pages/keyday-v3/create/index': { keyboard: 'adjustPan', bounce: false },
-  'pages/keyday-v3/edit/index': { keyboard: 'adjustResize', bounce: false },
+  'pages/keyday-v3/edit/index': { keyboard: 'adjustPan', bounce: false },
   'pages/keyday-v3/detail/index': { bounce: false },
   'pages/vault/edit/index': { keyboard: 'adjustNothing', bounce: false },
   'pages/vault/detail/index': {},
