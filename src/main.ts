@@ -1,4 +1,4 @@
-import '@/utils/polyfill'
+import '@/utils/silence-log'
 import '@chinese-fonts/dymh/dist/DouyinSansBold/result.css'
 import '@/kit/stand-ins'
 import './pages'

@@ -53,7 +53,7 @@ test('what a person arranges stands on every phone, also offline, and private da
   await phone.context().route('**/key_days/**', (route) => route.abort())
   await home(phone).getByText('重要日子', { exact: true }).click()
   await expect.poll(() => cards(phone).first().textContent()).toContain('选题会')
-  expect(await home(phone).getByText('告诉他').count()).toBe(0)
+  for (const title of ['告诉他', '和你妈妈结婚']) expect(await home(phone).getByText(title).count()).toBe(0)
 
   const second = await world.openPhone(BIOMETRICS_PASS, 'second')
   await signIn(second, OWNER)

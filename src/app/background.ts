@@ -6,7 +6,7 @@ import { sendLateLogout } from '@/utils/session/late-logout'
 import { useAlarms } from './use-alarms'
 import { useUploads } from './use-uploads'
 
-/** What the app does beside its pages, from the start and after each return. The first screen doesn't wait for its code. */
+/** What the app does beside its pages, at the start and after each return. */
 export function startBackgroundWork(isLocked: Ref<boolean>): void {
   useUploads()
   useAlarms(isLocked)

@@ -26,7 +26,7 @@ declare module '@/kit/bus' {
 }
 
 /** For the answer to a permission dialog, in ms. */
-const PROMPT_TIME = 120_000
+export const PROMPT_TIME = 120_000
 
 /** Pages that can be seen without unlocking. They show nothing private except what the user has typed. */
 const PUBLIC_PAGES: Route[] = [

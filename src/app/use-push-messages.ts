@@ -5,11 +5,13 @@ import { bus } from '@/kit/bus'
 import { isFree, openLayer } from '@/kit/layers'
 import { pageList, parseAddress, switchTab } from '@/kit/pages'
 import { storage } from '@/kit/storage'
+import { withTimeout } from '@/kit/with-timeout'
 import { useUserStore } from '@/store/modules/user'
 import { guardedNavigateTo, type PageUrl } from '@/utils/navigation'
 import { leaveHeritage } from '@/utils/navigation/heritage'
 import { retryUntilAccepted } from '@/utils/navigation/retry-until-accepted'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
+import { PROMPT_TIME } from './use-app-lock'
 
 const ASKED_KEY = 'varnel:startup:push_permission_requested'
 const BUSY_PAGES = ['pages/launch/index', 'pages/auth/index', 'pages/common/notification']
@@ -98,9 +100,10 @@ export function usePushMessages(isLocked: Ref<boolean>) {
     if (!hasPrivacyConsent() || wasAsked() || !user.token || isLocked.value) return
     if (!top || BUSY_PAGES.includes(top) || !isFree()) return schedulePushPermissionAsk()
     storage.set(ASKED_KEY, true)
-    // Nothing else comes between the system's question and ours. If the system never answers, the next lock ends this.
-    const endLayer = openLayer({ close: () => endLayer() })
-    await ensurePermission('push', '通知权限申请', '开启通知权限后，可及时接收消息提醒与重要通知。')
+    // Nothing else comes between the system's question and ours.
+    const endLayer = openLayer({})
+    const asked = ensurePermission('push', '通知权限申请', '开启通知权限后，可及时接收消息提醒与重要通知。')
+    await withTimeout(asked, PROMPT_TIME)
     endLayer()
   }
 

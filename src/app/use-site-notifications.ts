@@ -24,8 +24,9 @@ export function useSiteNotifications(isLocked: Ref<boolean>) {
   async function fetchSiteNotifications(): Promise<void> {
     if (!user.token || isFetched) return
     isFetched = true
+    const session = user.getSession()
     await untilIdle()
-    if (!isFetched) return
+    if (session !== user.getSession()) return
     const [, notifications] = await requestSiteNotifications()
     if (!notifications?.length || !isFetched) return
     queue.push(...notifications)

@@ -7,3 +7,13 @@ export async function untilIdle(): Promise<void> {
   await pause(IDLE_PAUSE)
   if ('requestIdleCallback' in window) await new Promise((resolve) => requestIdleCallback(resolve))
 }
+
+/** One after another, each when the phone is idle again. A failed one doesn't end the others. */
+export async function runWhileIdle(tasks: (() => unknown)[]): Promise<void> {
+  for (const task of tasks) {
+    await untilIdle()
+    await Promise.resolve()
+      .then(task)
+      .catch(() => {})
+  }
+}

@@ -46,10 +46,10 @@ let queue: Promise<unknown> = Promise.resolve()
 /** The latest navigation. It cancels an opening whose code is still loading. */
 let latest: object | undefined
 
-function arrive(): void {
+function afterNavigation(): void {
   markFrontPage()
   const top = topPage()
-  if (top) void preloadNext(top.window)
+  if (top) void preloadNext(top)
 }
 
 /**
@@ -78,7 +78,7 @@ function navigate<Answer>(
         runAndReport(() => callbacks.fail?.({ errMsg }))
       }
       void Promise.resolve(animatedPage && transitions.get(animatedPage)).then(() => {
-        arrive()
+        afterNavigation()
         if (!behaviour?.silent) runAndReport(() => callbacks.complete?.())
       })
     }
@@ -193,5 +193,5 @@ export async function openEntryPage(url: string, firstShow: () => void): Promise
   const { page } = await makePage('reLaunch', url, 'none')
   queue = queue.then(() => enter(page, firstShow))
   await queue
-  arrive()
+  afterNavigation()
 }

@@ -1,7 +1,7 @@
 import { type Component, markRaw } from 'vue'
 import { KitFailure } from '../controls'
 import type { KeyboardMode } from '../keyboard'
-import { untilIdle } from '../pause'
+import { runWhileIdle } from '../pause'
 import { EventChannel } from './channel'
 import { isPageAllowed, Page } from './stack'
 import type { Animation } from './transitions'
@@ -57,13 +57,9 @@ export function loadCode(url: string): Promise<Component> | undefined {
 /** Loads the code ahead. If that fails, it loads when the page is opened. */
 export const preload = async (url: string): Promise<void> => void (await loadCode(url)?.catch(() => {}))
 
-export async function preloadNext({ next = [] }: PageWindow): Promise<void> {
-  for (const route of next) {
-    if (routes[route]?.component) continue
-    await untilIdle()
-    await preload(route)
-  }
-}
+/** For the pages that are likely to be opened from this one. */
+export const preloadNext = (page: Page): Promise<void> =>
+  runWhileIdle((page.window.next ?? []).map((route) => () => page.isClosed || loadCode(route)))
 
 export async function makePage(operation: string, url: string, animation?: Animation, duration = 300) {
   const { route, query } = parseAddress(url)

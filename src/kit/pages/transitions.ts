@@ -23,6 +23,6 @@ export async function animatePage(element: Element, kind: Animation, duration: n
     fill: isLeaving ? 'forwards' : 'none',
   })
   await run.finished.catch(() => {})
-  // Beside an animation that has ended, the next one would run in the script's thread and wait for it.
+  // While an ended animation is attached, Chromium runs the next one on the main thread.
   if (!isLeaving) run.cancel()
 }

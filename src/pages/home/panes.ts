@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
 import type { HomeTabKey } from '@/hooks/useTabLifecycle'
-import { untilIdle } from '@/kit/pause'
+import { runWhileIdle } from '@/kit/pause'
 
 /** Functions that a tab can expose for the home page. */
 export interface Pane {
@@ -26,9 +26,4 @@ const PANES: Record<HomeTabKey, LoadComponent> = {
 export const loadPane = async (tab: HomeTabKey): Promise<Component> => (await PANES[tab]()).default
 
 /** Loads their code while the phone is idle. What fails loads at the first visit. */
-export async function preloadPanes(): Promise<void> {
-  for (const load of Object.values(PANES)) {
-    await untilIdle()
-    await load().catch(() => {})
-  }
-}
+export const preloadPanes = (): Promise<void> => runWhileIdle(Object.values(PANES))

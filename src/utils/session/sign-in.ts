@@ -47,6 +47,7 @@ export const resolveNextUrl = (): PageUrl =>
 
 /** Throws on failure, unlike other calls. */
 export async function fetchProfileAndNextUrl() {
+  // The start doesn't need it.
   const { fetchUserProfile } = await import('@/utils/profile')
   const [error, answer] = await fetchUserProfile({}, { isShowToast: false })
   if (error) throw error

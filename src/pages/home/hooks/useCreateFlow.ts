@@ -41,6 +41,7 @@ export function useCreateFlow(panes: Partial<Record<HomeTabKey, Pane>>) {
   async function createFromPhotos(tab: HomeTabKey, source: 'album' | 'camera') {
     const { draft } = findMomentEditorDraft(tab === 'story', true, user.userInfo?.id ?? '')
     if (draft) return openMomentEditor(tab, source)
+    // The start doesn't need it.
     const { pickMomentMedia } = await import('@/hooks/upload/pickMomentMedia')
     const media = await pickMomentMedia(source)
     if (media.length) openMomentEditor(tab, source, media)

@@ -1,4 +1,4 @@
-// No polyfill: silences plain log lines on pages of the web engine. Must load first.
+// Silences plain log lines on pages of the web engine. Must load first.
 import { silencePlainLines } from '@/kit/log'
 import { isAppOrWebPage } from './engine'
 
