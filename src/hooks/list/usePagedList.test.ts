@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, ref } from 'vue'
 import { optimisticUpdate } from '@/utils/optimistic-update'
+import { afterTop } from './after-top'
 import { type ListPage, usePagedList } from './usePagedList'
 
 interface Note {
@@ -316,4 +317,18 @@ test('a change without an answer yet survives a reload, and is sent only once', 
   agree(undefined)
   expect(await refused).toBe(false)
   expect(items.value[0]!.at).toBe(0)
+})
+
+test('rows load with what stands above them, and wait for it', async () => {
+  const isTopKnown = ref(false)
+  const rows = newList()
+  const { items, state, loadMore } = afterTop(rows, () => isTopKnown.value)
+  expect(state.value, 'something must load it').toBe('ready')
+  void loadMore()
+  await requests[0]!.answer(page('ab', 'c1'))
+  expect([items.value.length, state.value]).toEqual([0, 'loading'])
+  isTopKnown.value = true
+  await vi.advanceTimersByTimeAsync(0)
+  isTopKnown.value = false
+  expect([items.value.length, state.value], 'also while the top loads again').toEqual([2, 'ready'])
 })

@@ -57,7 +57,8 @@ function useTopicMoments() {
 
 /** Shared by all components of a page. */
 const createLists = () => ({
-  hotTopicList: shallowRef<Topic[]>([]),
+  /** Undefined until they have loaded or failed. */
+  hotTopicList: shallowRef<Topic[]>(),
   followedTopicList: shallowRef<Topic[]>([]),
   /** Ids of the first twenty followed topics. */
   followedTopicIds: shallowRef<string[]>([]),
@@ -75,7 +76,7 @@ export function useStoryTopicData() {
 
   async function fetchHotTopics(): Promise<void> {
     const [, data] = await fetchTopics({ biz: TOPIC_BIZ.HOT, limit: '3' }, { isShowToast: false })
-    if (data) hotTopicList.value = data.topics
+    hotTopicList.value = data?.topics ?? hotTopicList.value ?? []
   }
 
   async function fetchFollowedTopics(): Promise<void> {
@@ -105,7 +106,8 @@ export function useStoryTopicData() {
     followedTopicIds.value = is_follow ? [...others, topicId] : others
     const marked = (topics: Topic[]) =>
       topics.map((topic) => (topic.id === topicId ? { ...topic, is_follow } : topic))
-    for (const list of [hotTopicList, followedTopicList]) list.value = marked(list.value)
+    followedTopicList.value = marked(followedTopicList.value)
+    hotTopicList.value = hotTopicList.value && marked(hotTopicList.value)
     allTopics.change(marked)
     topicMoments.change((moments) => moments.map((moment) => ({ ...moment, topics: marked(moment.topics) })))
   }
