@@ -6,7 +6,7 @@ import { pause } from './pause'
 afterEach(() => controls.raise('keyboard', 0))
 
 test.each([
-  ['scrolls, and its title bar stays', 300, /^$/],
+  ['scrolls, and does not move up', 300, /^$/],
   ['moves up when it is too short to scroll', 0, /^0px -\d/],
 ])('no field and no button below it stays under the keyboard: the page %s', async (_, padding, moved) => {
   document.body.innerHTML = `

@@ -5,7 +5,7 @@ import { isInFrame } from './frame'
 
 /**
  * The soft keyboard covers the lower part of the app. The mode of the top page says who makes room: the page itself
- * ("adjustNothing"), or the kit, by moving the page up until the field shows ("adjustPan") or by making the page
+ * ("adjustNothing"), or the kit, by scrolling to the field and moving the page up if that isn't enough ("adjustPan") or by making the page
  * shorter ("adjustResize").
  */
 export type KeyboardMode = 'adjustNothing' | 'adjustPan' | 'adjustResize'
@@ -17,7 +17,7 @@ interface VirtualKeyboard extends EventTarget {
   hide(): void
 }
 
-/** Space between a field and the keyboard, in px. */
+/** Space between a field and the keyboard when the page moves up, in px. */
 const SPACING = 24
 /** Space below a field that is scrolled into view, in layout units. */
 const SPACE_BELOW_FIELD = 64
@@ -132,5 +132,7 @@ if (virtual) {
 }
 document.addEventListener('focusin', makeRoom)
 // Fields grow with their text. In the other modes the browser itself scrolls to the caret.
-document.addEventListener('input', () => mode === 'adjustPan' && makeRoom())
+document.addEventListener('input', () => {
+  if (mode === 'adjustPan') makeRoom()
+})
 registerTestEvent('keyboard', (px) => change(Number(px)))
