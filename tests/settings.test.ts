@@ -57,6 +57,13 @@ test('a user changes her number, signs out, and finds her data again with the ne
   await expect.poll(sessions).toBe(0)
   await signInAgain(phone, '13900000001')
   await onPage(phone, HOME).getByText(BREAKFAST).waitFor()
+
+  // She has closed her account, and the phone died before the answer.
+  const account = world.backend.state.accounts.find(({ phone }) => phone === '13900000001')!
+  await control(phone, 'raise', 'store', { key: 'varnel:account:closing', value: account.id })
+  await world.order('session', { phone: '13900000001', do: 'revoke' })
+  await phone.reload()
+  await phone.getByText(/^注销申请已提交/).waitFor()
 })
 
 test('an update survives a dead battery, but not a changed byte', async () => {

@@ -1,5 +1,4 @@
 import type { Ref } from 'vue'
-import { watchClosing } from '@/hooks/close-account'
 import { onAppShow } from '@/kit/app'
 import { useEmergencyContactStore } from '@/store/modules/emergency-contact'
 import { sendLateLogout } from '@/utils/session/late-logout'
@@ -10,7 +9,6 @@ import { useUploads } from './use-uploads'
 export function startBackgroundWork(isLocked: Ref<boolean>): void {
   useUploads()
   useAlarms(isLocked)
-  watchClosing()
   const catchUp = () => {
     void sendLateLogout()
     useEmergencyContactStore().setEmergencyLastOpenAt(Date.now())

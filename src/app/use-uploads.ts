@@ -33,6 +33,8 @@ export function useUploads(): void {
   const credentials = useTosCredentialStore()
   const vault = useSafeVaultStore()
 
+  // The session may have ended before this code had loaded.
+  if (!user.token) uploads.forgetOwnerless()
   let isFirst = true
 
   const { start } = useTimeoutFn(async () => {

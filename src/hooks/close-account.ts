@@ -2,12 +2,8 @@ import { watch } from 'vue'
 import { onAppShow } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { storage } from '@/kit/storage'
-import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
-import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
 import { useUserStore } from '@/store/modules/user'
-import { clearUserCaches } from '@/utils/cache-scope'
 import { storeLogoutMessage } from '@/utils/logout-state'
-import { readMomentEditorDrafts, removeMomentEditorDraft } from '@/utils/moment/editor-draft'
 import { call } from '@/utils/request'
 import { refreshUser } from './refreshUser'
 
@@ -20,20 +16,10 @@ declare module '@/kit/storage' {
 
 const KEY = 'varnel:account:closing'
 
-/** The contact for emergencies stays: it exists nowhere else, and the closing can be taken back. */
-async function forgetUser(userId: string): Promise<void> {
-  clearUserCaches(userId)
-  const drafts = [true, false].flatMap((isPublic) => Object.values(readMomentEditorDrafts(isPublic, userId)))
-  for (const { key } of drafts) removeMomentEditorDraft(key, userId)
-  const vault = useSafeBoxAttachmentDraftStore()
-  const attached = Object.values(vault.drafts).filter((draft) => draft.userId === userId)
-  const pictures = drafts.flatMap(({ draft }) => draft?.selectedMedia ?? []).map(({ id }) => id)
-  await vault.removeDrafts(attached.map(({ taskId }) => taskId))
-  await useUploadTaskStore().disposeUploadTasks(pictures, { cleanupSource: true })
-}
-
 async function finish(userId: string): Promise<void> {
   storeLogoutMessage('注销申请已提交，7天内重新登录将自动取消')
+  // The start doesn't need it.
+  const { forgetUser } = await import('./forget-user')
   await forgetUser(userId)
   forgetClosing()
 }

@@ -5,8 +5,13 @@ import { runIntercepted } from './interceptors'
 import { areLayersAllowed, openLayer } from './layers'
 import { type Page, topPage } from './pages/stack'
 
+let areLoaded = false
 /** Their code comes after the first page, or with the first dialog. */
-export const loadDialogs = () => import('./dialog-widgets')
+export async function loadDialogs() {
+  const widgets = await import('./dialog-widgets')
+  areLoaded = true
+  return widgets
+}
 
 export interface ToastOptions {
   title: string
@@ -40,9 +45,17 @@ export const showToast = controlled('dialogs.showToast', (options: ToastOptions)
   runIntercepted('showToast', options, {}, () => {
     trace('toast', options.title)
     hideToast()
-    toast = { ...options, type: options.icon === 'success' ? 'success' : 'text', page: topPage() }
-    messages.add(toast)
-    toastEnd = setTimeout(hideToast, options.duration ?? 1500)
+    const message: Message = {
+      ...options,
+      type: options.icon === 'success' ? 'success' : 'text',
+      page: topPage(),
+    }
+    toast = message
+    messages.add(message)
+    const startTimer = () => {
+      if (toast === message) toastEnd = setTimeout(hideToast, options.duration ?? 1500)
+    }
+    loadDialogs().then(startTimer, startTimer)
   })
 })
 
@@ -105,7 +118,9 @@ export const showModal = controlledAsync('dialogs.showModal', async (options: Mo
       resolve(isConfirmed)
     }
     const cancel = () => answer(false)
-    endLayer = openLayer({ close: cancel })
+    // The back key doesn't answer a question that isn't drawn yet. The lock does.
+    const close = () => (areLoaded || !areLayersAllowed()) && cancel()
+    endLayer = openLayer({ close })
     modal.value = { options, answer }
     loadDialogs().catch(cancel)
   })

@@ -354,10 +354,11 @@ export const useUploadTaskStore = defineStore(
       own.forEach(forget)
     }
 
-    // Nobody could tell later whose they are.
-    bus.on('user:session-ended', () => {
+    /** At the end of a session. Nobody could tell later whose they are. */
+    function forgetOwnerless(): void {
       for (const { taskId, userId } of Object.values(tasks.value)) if (!userId) forget(taskId)
-    })
+    }
+    bus.on('user:session-ended', forgetOwnerless)
     onScopeDispose(() => {
       stopListening?.()
       clearTimeout(pollTimer)
@@ -370,6 +371,7 @@ export const useUploadTaskStore = defineStore(
       registerNativeEngineTasks,
       startUploadTasks,
       disposeUploadTasks,
+      forgetOwnerless,
       syncTaskSnapshot,
     }
   },
