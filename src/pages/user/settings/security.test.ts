@@ -38,6 +38,7 @@ test('an account can be closed only after two questions and five seconds', async
   tap('继续注销')
   await vi.advanceTimersByTimeAsync(5000)
   tap('确认并注销')
+  await vi.advanceTimersByTimeAsync(100)
   vi.useRealTimers()
   await expect.poll(() => [useUserStore().token, storage.get(draftKey)]).toEqual(['', ''])
 })
