@@ -7,7 +7,10 @@ export interface StoryMedia {
   isVideo?: boolean
 }
 
-/** `constrained` limits the height for cards, `original` shows the whole picture. */
+/**
+ * `constrained` is for cards: all pictures have one height, so that nothing below moves when they arrive. `original`
+ * shows the whole picture.
+ */
 export type AspectMode = 'constrained' | 'original'
 
 /** All lengths are layout units. */
@@ -18,14 +21,23 @@ const LONG_PHOTO_SIZE: Size = { width: 338, height: 600 }
 export const isLongPhoto = ({ width, height }: Size, media: StoryMedia): boolean =>
   !media.isVideo && height > LONG_PHOTO_SIZE.height && width < LONG_PHOTO_SIZE.width
 
+/** The place of a single picture until its size is known. */
+export const frameSize = (fullWidth: number): Size => ({
+  width: fullWidth,
+  height: Math.floor((fullWidth * 9) / 16),
+})
+
 /** The display size of a single picture, from its size in pixels. */
 export function displaySize(size: Size, media: StoryMedia, fullWidth: number, mode: AspectMode): Size {
-  if (isLongPhoto(size, media)) return LONG_PHOTO_SIZE
   const isWide = size.width > size.height
-  const fillsWidth = isWide || (mode === 'original' && media.isVideo)
-  const width = fillsWidth ? fullWidth : PORTRAIT_WIDTH
-  const isUnlimited = mode === 'original' && (isWide || !media.isVideo)
-  const maxHeight = isUnlimited ? Infinity : isWide ? (width * 9) / 16 : (width * 16) / 9
+  if (mode === 'constrained') {
+    const { height } = frameSize(fullWidth)
+    const proportion = Math.max(size.width / size.height, 9 / 16)
+    return { width: isWide ? fullWidth : Math.floor(proportion * height), height }
+  }
+  if (isLongPhoto(size, media)) return LONG_PHOTO_SIZE
+  const width = isWide || media.isVideo ? fullWidth : PORTRAIT_WIDTH
+  const maxHeight = media.isVideo && !isWide ? (width * 16) / 9 : Infinity
   return { width, height: Math.floor(Math.min((size.height / size.width) * width, maxHeight)) }
 }
 
