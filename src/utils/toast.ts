@@ -3,7 +3,6 @@ import type { Page } from '@/kit/pages'
 import { isAppOrWebPage } from './engine'
 
 const ACCENT = 'var(--color-accent-deep)'
-const DEFAULT_COLOUR = 'var(--color-link)'
 
 /** All toasts, loading indicators and simple dialogs of the app go through here. */
 export const toastHelper = {
@@ -16,9 +15,5 @@ export const toastHelper = {
    */
   showLoading: (title = '加载中...', mask = true, page?: Page) => dialogs.showLoading({ title, mask, page }),
   showModal: (options: dialogs.ModalOptions) =>
-    dialogs.showModal({
-      confirmColor: DEFAULT_COLOUR,
-      ...options,
-      ...(isAppOrWebPage() && { confirmColor: ACCENT }),
-    }),
+    dialogs.showModal({ ...options, ...(isAppOrWebPage() && { confirmColor: ACCENT }) }),
 }

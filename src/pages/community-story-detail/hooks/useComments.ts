@@ -1,6 +1,5 @@
 import { NOT_FOUND } from '@contract/envelope'
 import { usePagedList } from '@/hooks/list/usePagedList'
-import { showModal } from '@/kit/dialogs'
 import {
   deleteMomentComment,
   fetchMomentComments,
@@ -81,7 +80,10 @@ export function useComments(
   }
 
   async function remove({ id }: MomentReply): Promise<void> {
-    const { confirm } = await showModal({ title: '提示', content: '确定要删除这条评论吗？' })
+    const { confirm } = await toastHelper.showModal({
+      title: '提示',
+      content: '确定要删除这条评论吗？',
+    })
     if (!confirm) return
     const endLoading = toastHelper.showLoading('删除中')
     const isGone = await deleteMomentComment(id)

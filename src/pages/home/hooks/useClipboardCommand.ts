@@ -2,7 +2,6 @@ import { shallowRef } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
 import { clipboard } from '@/kit/clipboard'
-import { showModal } from '@/kit/dialogs'
 import { areLayersAllowed, isFree, openLayer } from '@/kit/layers'
 import { onShow } from '@/kit/pages'
 import { checkInheritCode } from '@/utils/inheritance'
@@ -45,7 +44,7 @@ export function useClipboardCommand() {
   }
 
   const askConsent = () =>
-    showModal({
+    toastHelper.showModal({
       title: '允许外部粘贴',
       content: '检测到来自外部的继承码，是否允许粘贴并继续处理？',
       confirmText: '允许',
