@@ -86,6 +86,10 @@ export interface ModalOptions {
   confirmColor?: string
 }
 
+const LONGER_THAN_A_LINE = /[^，。？！；：、,]{18}/
+/** The class for a question whose lines can end after punctuation. With a longer part it breaks anywhere. */
+export const questionClass = (text = ''): string => (LONGER_THAN_A_LINE.test(text) ? '' : 'short-text')
+
 const modal = shallowRef<{ options: ModalOptions; answer: (isConfirmed: boolean) => void }>()
 
 watch(modal, async () => {
@@ -95,6 +99,7 @@ watch(modal, async () => {
   showDialog({
     title: options.title,
     message: options.content,
+    className: questionClass(options.content),
     showCancelButton: options.showCancel ?? true,
     confirmButtonText: options.confirmText ?? '确定',
     cancelButtonText: options.cancelText ?? '取消',
