@@ -1,3 +1,3 @@
 import 'vant/es/image-preview/style/index'
-import '../dialogs.css'
+import './image-preview.css'
 export { showImagePreview } from 'vant/es/image-preview'

@@ -104,11 +104,7 @@ export function useVaultForm() {
     return title.trim() !== '' || hasText || attachments.items.value.length > 0
   })
   /** An existing item always counts: its attachments are changed at once. */
-  const isChanged = () =>
-    loadState.value === 'ready' &&
-    (isExisting.value ||
-      JSON.stringify(form) !== JSON.stringify(untouched) ||
-      attachments.items.value.length > 0)
+  const isChanged = () => loadState.value === 'ready' && (isExisting.value || hasContent.value)
 
   /** Returns false if another phone and the user have changed the same differently. */
   const takeOver = (stored: SafeBoxFile): boolean =>
