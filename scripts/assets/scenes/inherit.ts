@@ -103,8 +103,7 @@ export const inherit: Assets = {
     ['#f4fefb', '#d5f7ee', '#b3efe0'],
     glow(640, 320, 240, '#ffe9c4', 0.6) +
       cloud(610, 330, 2.1, '#fff', 0.55) +
-      glint(640, 62, 14, '#fff', 0.95) +
-      glint(596, 104, 8, '#fff', 0.9),
+      glint(640, 62, 14, '#fff', 0.95),
   ),
   'inherit/bg_inherit_card.png': {
     width: 622,

@@ -39,6 +39,7 @@ test('while nothing is known, the page claims nothing and leads nobody with heir
   await open(`/${ME}`)
   await expect.poll(shown).toContain('加载失败，点击重试')
   expect(shown()).not.toMatch(/未认证|请添加个人信息/)
+  expect(shown()).toContain('帮助与反馈')
   press('继承模式')
   await expect.poll(toasts).toEqual(['加载失败'])
   expect(currentRoute()).toBe(ME)
@@ -78,6 +79,7 @@ test('a verification stays when the answer to an older load arrives after it', a
   service.answers = { profile: pause(500).then(() => unverified) }
   await open(`/${ME}`)
   await pause(100)
+  expect(shown(), 'what others have left would push it away from the finger').not.toContain('帮助与反馈')
   service.answers = { profile }
   bus.emit('profile-realname-updated', { realName: '林小满', isRealnameAuth: true, gender: 2 })
   await expect.poll(shown).toContain('已认证')
