@@ -2,6 +2,7 @@ import type { ToastType } from 'vant/es/toast'
 import { shallowReactive, shallowRef, watch } from 'vue'
 import { controlled, controlledAsync, trace } from './controls'
 import { runIntercepted } from './interceptors'
+import { height as keyboardHeight } from './keyboard'
 import { areLayersAllowed, openLayer } from './layers'
 import { type Page, topPage } from './pages/stack'
 
@@ -24,6 +25,8 @@ interface Message extends ToastOptions {
   type: ToastType
   /** With `mask` this page takes no taps. */
   page?: Page
+  /** Shown while someone types: lies on the page's title instead of the fields. */
+  isOnTitle?: boolean
 }
 
 let toast: Message | undefined
@@ -37,8 +40,10 @@ const isMasked = () => areLayersAllowed() && [...messages].some((message) => mes
 watch([shown, isMasked], async () => {
   const { showToast, closeToast } = await loadDialogs()
   const message = shown()
-  if (message) showToast({ message: message.title, type: message.type, forbidClick: isMasked(), duration: 0 })
-  else closeToast()
+  if (!message) return closeToast()
+  const { title, type, isOnTitle } = message
+  const className = isOnTitle ? 'is-on-title' : ''
+  showToast({ message: title, type, className, forbidClick: isMasked(), duration: 0 })
 })
 
 export const showToast = controlled('dialogs.showToast', (options: ToastOptions): void => {
@@ -49,6 +54,7 @@ export const showToast = controlled('dialogs.showToast', (options: ToastOptions)
       ...options,
       type: options.icon === 'success' ? 'success' : 'text',
       page: topPage(),
+      isOnTitle: options.icon !== 'success' && keyboardHeight() > 0,
     }
     toast = message
     messages.add(message)

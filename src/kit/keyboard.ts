@@ -120,7 +120,8 @@ function makeRoom(): void {
 
 function panTo(next: number): void {
   pan = next
-  // `translate` on the body also moves fixed elements.
+  // `translate` on the body also moves fixed elements. Styles use `--pan` for what stays in place.
+  document.body.style.setProperty('--pan', `${pan}px`)
   document.body.style.translate = pan ? `0 ${-pan}px` : current && mode === 'adjustResize' ? '0 0' : ''
 }
 
