@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { defineComponent, h, nextTick, ref } from 'vue'
 import { controls } from '@/kit/controls'
-import { showModal } from '@/kit/dialogs'
+import { loadDialogs, showModal } from '@/kit/dialogs'
 import { navigateTo, onBackPress, pageList } from '@/kit/pages'
 import { pause } from '@/kit/pause'
 import { open, runPages } from '@/testing/pages'
@@ -123,6 +123,7 @@ test('a sheet that is reopened while closing slides back up', async () => {
 })
 
 test('the back key closes what lies on top; if that must be answered, it asks the page', async () => {
+  await loadDialogs()
   const answer = showModal({ title: '问题' })
   isSheetOpen.value = true
   await nextTick()
