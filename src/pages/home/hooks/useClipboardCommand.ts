@@ -36,8 +36,11 @@ export function useClipboardCommand() {
     const [, code] = CODE.exec((await clipboard.read().catch(ignore)) ?? '') ?? []
     if (!code) return
     const { confirm } = canAsk() ? await askConsent() : { confirm: false }
-    // The lock closes the question: that is no answer.
-    if (!confirm && !canAsk()) return void (isDue = true)
+    // The lock closed the question, or something else was open: that is no answer.
+    if (!confirm && !canAsk()) {
+      isDue = true
+      return void setTimeout(checkInTurn)
+    }
     // Without an answer the code stays, and is offered again.
     if (confirm && !(await lookUp(code))) return void (isDue = true)
     await clipboard.write('').catch(ignore)
@@ -72,12 +75,13 @@ export function useClipboardCommand() {
   }
   const closeCommandModal = () => void (command.value = undefined)
 
-  onShow(() => showInTurn(() => void checkClipboard()))
+  const checkInTurn = () => showInTurn(() => void checkClipboard())
+  onShow(checkInTurn)
   bus.on('app:enter-foreground', () => {
     isDue = true
-    void checkClipboard()
+    checkInTurn()
   })
-  bus.on('auth:success', () => void checkClipboard())
+  bus.on('auth:success', checkInTurn)
 
   return { command, checkClipboard, handleCommand, closeCommandModal }
 }
