@@ -78,7 +78,6 @@ test('words to confirm stay in the field until they are sent, and the choice is 
   await world.order('fault', { path: 'key_day/publish', times: 1, code: 500 })
   await page().getByLabel('保存').click()
   await expect.poll(() => field().inputValue()).toBe('下周体检')
-  await phone.waitForTimeout(1200)
   // The sentence arrives, its answer doesn't.
   await world.order('fault', { path: 'key_day/publish', times: 1, cut: 'after' })
   await page().getByLabel('保存').click()

@@ -59,7 +59,6 @@ test('a lunar birthday with a photo and an alarm is stored once, though the firs
   await save()
   await phone.getByText('网络开小差了').waitFor()
   await world.order('clear', {})
-  await phone.waitForTimeout(1500)
   await save()
   await phone.getByText('保存成功').waitFor()
   await expect.poll(() => pages().count()).toBe(0)

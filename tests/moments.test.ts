@@ -123,7 +123,6 @@ test('a stored session that does not name its user still shows the moments', asy
   const token = headers.authorization!.replace('Bearer ', '')
   const session = { token, refreshToken: '', userInfo: null, expiresAt: 0 }
   await control(phone, 'raise', 'store', { key: 'user', value: JSON.stringify(session) })
-  await phone.waitForTimeout(100)
   await phone.reload()
   await card(BREAKFAST).waitFor()
 })

@@ -38,7 +38,6 @@ test('photos and words outlive a dead phone, and are saved once', async () => {
   let phone = await world.openPhone(BIOMETRICS_PASS)
   await signIn(phone, WRITER)
   await home(phone).waitFor()
-  await phone.waitForTimeout(1500)
 
   const chooser = phone.waitForEvent('filechooser')
   await create(phone, '从相册选择')
@@ -52,7 +51,6 @@ test('photos and words outlive a dead phone, and are saved once', async () => {
     await kill()
     phone = await world.openPhone(BIOMETRICS_PASS)
     await home(phone).waitFor()
-    await phone.waitForTimeout(1500)
     await create(phone, '从相册选择')
   }
 
@@ -60,7 +58,8 @@ test('photos and words outlive a dead phone, and are saved once', async () => {
     await expect.poll(async () => (await tiles(phone)).length).toBe(3)
     expect(await editor(phone).getByPlaceholder('正文').inputValue()).toBe(TEXT)
   }
-  await phone.waitForTimeout(2000)
+  // Words are kept as soon as the user stops typing for a moment.
+  await phone.waitForTimeout(3000)
   await reopen()
   await expectDraft()
 

@@ -52,7 +52,8 @@ test.each(CLOSED)('a message does not open %s', async (page) => {
 test('a message that is reported twice opens its page once', async () => {
   tapMessage(`${STORY}?id=7`)
   tapMessage(`${STORY}?id=7`)
-  await pause(1200)
+  await expect.poll(currentRoute).toBe(STORY)
+  await pause(1000)
   expect(pageList().map(({ route }) => route)).toEqual([HOME, STORY])
 })
 
@@ -90,5 +91,5 @@ test('announcements wait for the unlock, and until the question for notification
   await pause(500)
   expect(currentRoute()).toBe(HOME)
   tap('取消')
-  await expect.poll(currentRoute, { timeout: 3000 }).toBe(CARD)
+  await expect.poll(currentRoute).toBe(CARD)
 })

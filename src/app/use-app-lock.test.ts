@@ -181,7 +181,7 @@ test('the lock opens even if another navigation is running or its own navigation
   expect(await leaveAndReturn()).toBe(false)
   controls.reset()
   expireTimeLimits()
-  await expect.poll(top, { timeout: 3000 }).toBe(AUTH)
+  await expect.poll(top).toBe(AUTH)
 })
 
 test('a notification card does not unlock the app', async () => {
@@ -297,7 +297,7 @@ test('one missing answer of the phone does not lead to an SMS code', async () =>
   await leaveAndReturn()
   controls.reset(QUERY)
   setBiometricResult({ answer: { success: true } })
-  await expect.poll(top, { timeout: 3000 }).toBe('home')
+  await expect.poll(top).toBe('home')
 })
 
 test('an unlock below a notification card does not close the card', async () => {

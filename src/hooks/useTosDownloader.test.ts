@@ -1,5 +1,5 @@
 import '@/kit/stand-ins'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { effectScope } from 'vue'
 import { controls } from '@/kit/controls'
@@ -53,6 +53,7 @@ beforeEach(() => {
   requestCount = 0
 })
 
+const calledPlugins = () => controls.records('call').map(({ name }) => name)
 const outcomeOf = (answer: Promise<string>) => answer.catch(({ message }: Error) => message)
 const createDownloader = () => effectScope(true).run(useTosDownloader)!
 const file = { objectKey: 'letters/1.pdf', taskId: 'letter', fileName: '../信: 给你.pdf' }
@@ -80,13 +81,11 @@ test('a download ends with its page, and goes on from the progress last shown', 
   const page = effectScope(true)
   const { startDownload, progress } = page.run(useTosDownloader)!
   void startDownload(file)
-  await vi.waitFor(() => expect(requestCount).toBe(1))
+  await expect.poll(() => requestCount).toBe(1)
   report('progress', { progress: 40 })
-  await vi.waitFor(() => expect(progress.value).toBe(40))
+  await expect.poll(() => progress.value).toBe(40)
   page.stop()
-  await vi.waitFor(() =>
-    expect(controls.records('call').map(({ name }) => name)).toContain('native-upload-engine.cancelDownload'),
-  )
+  await expect.poll(calledPlugins).toContain('native-upload-engine.cancelDownload')
   await pause(50)
 
   answers = ['file']
@@ -102,10 +101,10 @@ test('a download whose page closes before there is a credential is not sent', as
   service.answers.tmp_key = new Promise((resolve) => (answer = resolve))
   const page = effectScope(true)
   void page.run(useTosDownloader)!.startDownload({ ...file, isKms: true })
-  await vi.waitFor(() => expect(service.calls).toEqual(['tmp_key']))
+  await expect.poll(() => service.calls).toEqual(['tmp_key'])
   page.stop()
   controls.forget()
   answer(CREDENTIAL)
   await pause(50)
-  expect(controls.records('call').map(({ name }) => name)).not.toContain('native-upload-engine.downloadFiles')
+  expect(calledPlugins()).not.toContain('native-upload-engine.downloadFiles')
 })

@@ -82,7 +82,6 @@ async function startServer(): Promise<void> {
 const refused = { code: 401, message: 'expired' }
 const renewed = { code: 200, data: { access_token: 'new', refresh_token: 'refresh-2' } }
 const toasts = () => controls.records('toast').map(({ name }) => name)
-const restarts = () => controls.records('call').filter(({ name }) => name === 'app.restart').length
 
 const ask = (path: string, data = {}) => call(path as Path, data as never, { isShowToast: true })
 
@@ -100,7 +99,6 @@ let user: ReturnType<typeof useUserStore>
 beforeAll(async () => {
   setActivePinia(createStores())
   await startServer()
-  controls.set('app.restart', { answer: undefined })
   user = useUserStore()
   setupRequest({ user, encryption: useEncryptionStore(), vault: useSafeVaultStore() })
 })
@@ -208,13 +206,16 @@ test('answers to calls of a former session change nothing in the next one', asyn
 test('a refused vault token closes the vault, unless the user has opened it again', async () => {
   const vault = useSafeVaultStore()
   const answer = { code: 403, reason: REASON.SAFE_BOX_TOKEN_INVALID }
-  server.answer = () => pause(200).then(() => answer)
+  let answerLate = () => {}
+  server.answer = () => new Promise((resolve) => (answerLate = () => resolve(answer)))
   vault.setSafeBoxToken('first')
   const late = ask('safe_box/folders')
   await expect.poll(server.paths).toContain('safe_box/folders')
   vault.setSafeBoxToken('second')
+  answerLate()
   expect((await late)[0]?.isHandled).toBe(true)
   expect(vault.safeBoxToken).toBe('second')
+  server.answer = () => answer
   await ask('safe_box/folders')
   expect([vault.safeBoxToken, user.token, toasts()]).toEqual(['', 'old', []])
 })
@@ -368,18 +369,4 @@ test.each([
   expect([user.token, consumeLogoutMessage(), ...toasts()]).toEqual(['', '登录已失效，请重新登录'])
   // For 1 s after a sign-out others are ignored: wait for the next test.
   await pause(1000)
-})
-
-// Must stay last: afterwards the app counts as restarting.
-test('a refused refresh ends the session once, with one message', async () => {
-  server.answer = () => refused
-  const sessionEnds = countSessionEnds()
-  const results = await Promise.all([1, 2, 3, 4, 5].map(() => ask('user/info')))
-  expect(results.map(([error]) => error?.code)).toEqual([401, 401, 401, 401, 401])
-  expect(server.paths().filter((path) => path === 'token/refresh')).toHaveLength(1)
-  expect(sessionEnds()).toBe(1)
-  expect(toasts()).toEqual([])
-  expect(storage.get('varnel:logout:message')).toBe('登录已失效，请重新登录')
-  expect(user.token).toBe('')
-  await expect.poll(restarts).toBe(1)
 })

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { defineComponent, h, nextTick, ref } from 'vue'
 import clip from '@/../backend/seed/clip.mp4?url'
@@ -30,9 +30,7 @@ beforeEach(async () => {
   src.value = clip
   await open('/home')
   await userEvent.click(button('打开'))
-  await vi.waitFor(() => expect(isPlaying()).toBe(true), 5000)
-  // An opening layer ignores taps at first.
-  await pause(350)
+  await expect.poll(isPlaying).toBe(true)
 })
 
 /** Only wide videos can be turned, and the sample isn't one. */
@@ -52,7 +50,7 @@ test('the back key turns the video back, then closes it, and the page stays', as
   }
   expect(await press()).toEqual([false, true, 1])
   expect(await press()).toEqual([false, false, 1])
-  await vi.waitFor(() => expect(document.querySelector('video')).toBeNull())
+  await expect.poll(() => document.querySelector('video')).toBeNull()
 })
 
 test('it stops when the app goes away or a page covers it, also while it still loads', async () => {
@@ -67,7 +65,7 @@ test('it stops when the app goes away or a page covers it, also while it still l
   await new Promise<void>((complete) => navigateTo({ url: '/other', complete }))
   expect(video().paused).toBe(true)
   src.value = `${clip}?again`
-  await vi.waitFor(() => expect(video().readyState).toBeGreaterThan(0), 5000)
+  await expect.poll(() => video().readyState).toBeGreaterThan(0)
   await pause(100)
   expect(video().paused, 'loaded behind another page').toBe(true)
 })
@@ -75,7 +73,7 @@ test('it stops when the app goes away or a page covers it, also while it still l
 test('sound that is off stays off, whatever address comes and wherever a finger swipes', async () => {
   await userEvent.click(button('静音'))
   src.value = `${clip}?stored`
-  await vi.waitFor(() => expect(video().currentSrc).toContain('stored'))
+  await expect.poll(() => video().currentSrc).toContain('stored')
   await drag({ x: 300, y: 500 }, { x: 300, y: 300 })
   expect(document.body.textContent).toContain('已静音')
   await touch('touchEnd')
@@ -83,15 +81,16 @@ test('sound that is off stays off, whatever address comes and wherever a finger 
 })
 
 test('after an error it goes on where it stopped', async () => {
+  video().pause()
   video().currentTime = 2
-  await vi.waitFor(() => expect(document.querySelector('time')!.textContent).toBe('00:02'))
+  await expect.poll(() => document.querySelector('time')!.textContent).toBe('00:02')
   video().dispatchEvent(new Event('error'))
-  await vi.waitFor(() => expect(document.body.textContent).toContain('视频加载失败，请稍后重试'))
+  await expect.poll(() => document.body.textContent).toContain('视频加载失败，请稍后重试')
   await userEvent.click([...document.querySelectorAll('button')].find((one) => one.innerText === '重新播放')!)
-  await vi.waitFor(() => expect(isPlaying()).toBe(true))
+  await expect.poll(isPlaying).toBe(true)
   expect(video().currentTime).toBeGreaterThanOrEqual(2)
   src.value = '_doc/deleted.mp4'
-  await vi.waitFor(() => expect(document.body.textContent).toContain('视频加载失败，请稍后重试'))
+  await expect.poll(() => document.body.textContent).toContain('视频加载失败，请稍后重试')
 })
 
 test.each([
@@ -103,5 +102,5 @@ test.each([
   const { currentTime, duration } = video()
   await drag(from, to)
   await touch('touchEnd')
-  await vi.waitFor(() => expect(video().currentTime).toBeCloseTo(currentTime + duration / 2, 0))
+  await expect.poll(() => video().currentTime).toBeCloseTo(currentTime + duration / 2, 0)
 })

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { defineComponent, h, nextTick, ref } from 'vue'
 import { controls } from '@/kit/controls'
@@ -54,21 +54,30 @@ beforeAll(async () => {
 
 beforeEach(async () => {
   isSheetOpen.value = isQuestionOpen.value = mustBeAnswered.value = isFormOpen.value = false
-  await pause(400)
+  await expect.poll(() => document.querySelector('.mask')).toBeNull()
   events = []
 })
 
+afterEach(() => void vi.useRealTimers())
+
 const content = () => document.querySelector<HTMLElement>('.action-sheet .content')
 const top = () => content()!.getBoundingClientRect().top
+/** Opens the sheet and waits until it has slid up. */
+async function openSheet() {
+  isSheetOpen.value = true
+  await expect.poll(() => content()?.getBoundingClientRect().bottom).toBe(innerHeight)
+}
 const row = (text: string) => [...document.querySelectorAll('button')].find((one) => one.innerText === text)!
 
 test('the second tap of a double tap reaches neither an opening sheet nor the page below a closing one', async () => {
+  // However slow the machine is, its second click belongs to the first.
+  vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'] })
   await userEvent.dblClick(document.querySelector('button')!)
-  await pause(400)
+  await vi.advanceTimersByTimeAsync(400)
   expect(events).toEqual(['page', true])
   events = []
   await userEvent.dblClick(row('取消'))
-  await pause(400)
+  await vi.advanceTimersByTimeAsync(400)
   expect(events).toEqual([false])
 })
 
@@ -94,8 +103,7 @@ test('a finger that has opened a sheet by a long press chooses nothing when it i
 })
 
 test('a closing sheet takes no taps; what it uncovers does', async () => {
-  isSheetOpen.value = true
-  await pause(400)
+  await openSheet()
   const { x, y } = row('编辑').getBoundingClientRect()
   isSheetOpen.value = false
   await nextTick()
@@ -105,21 +113,17 @@ test('a closing sheet takes no taps; what it uncovers does', async () => {
 })
 
 test('a sheet that is reopened while closing slides back up', async () => {
-  isSheetOpen.value = true
-  await pause(400)
+  await openSheet()
   const [atRest, sheet] = [top(), content()]
   isSheetOpen.value = false
-  await pause(150)
-  expect(top()).toBeGreaterThan(atRest)
+  await expect.poll(top).toBeGreaterThan(atRest)
   isSheetOpen.value = true
   await nextTick()
   expect(top(), 'no jump').toBeLessThan(innerHeight)
-  await pause(500)
+  await expect.poll(top).toBe(atRest)
   expect(content()).toBe(sheet)
-  expect(top()).toBe(atRest)
   isSheetOpen.value = false
-  await pause(500)
-  expect(content(), 'a closed sheet is not drawn').toBeNull()
+  await expect.poll(content, { message: 'a closed sheet is not drawn' }).toBeNull()
 })
 
 test('the back key closes what lies on top; if that must be answered, it asks the page', async () => {
@@ -134,30 +138,31 @@ test('the back key closes what lies on top; if that must be answered, it asks th
   events = []
   const press = async () => {
     controls.raise('pressBack')
-    await pause(100)
-    return [pageList().length, isQuestionOpen.value, isSheetOpen.value, events.includes('asked')]
+    await expect.poll(() => pageList().length).toBe(1)
+    return [isQuestionOpen.value, isSheetOpen.value, events.includes('asked')]
   }
-  expect(await press()).toEqual([1, true, true, false])
-  expect(await press()).toEqual([1, false, true, false])
+  expect(await press()).toEqual([true, true, false])
+  expect(await press()).toEqual([false, true, false])
   isQuestionOpen.value = mustBeAnswered.value = true
   await nextTick()
-  expect(await press()).toEqual([1, true, true, true])
+  expect(await press()).toEqual([true, true, true])
 })
 
 test('field and button of a tall sheet are above the keyboard, and a later dialog is above the sheet', async () => {
   isFormOpen.value = true
-  await pause(400)
+  await nextTick()
   const field = document.querySelector('input')!
   field.focus()
   controls.raise('keyboard', 300)
-  await pause(400)
-  const button = row('保存').getBoundingClientRect()
-  expect(button.top).toBeGreaterThan(0)
-  expect(button.bottom).toBeLessThanOrEqual(innerHeight - 300)
-  expect(Math.floor(field.getBoundingClientRect().bottom)).toBeLessThanOrEqual(Math.ceil(button.top))
+  const button = () => row('保存').getBoundingClientRect()
+  await expect.poll(() => button().bottom).toBeLessThanOrEqual(innerHeight - 300)
+  await expect
+    .poll(() => Math.floor(field.getBoundingClientRect().bottom - button().top))
+    .toBeLessThanOrEqual(0)
+  expect(button().top).toBeGreaterThan(0)
   expect(document.body.style.translate, 'the page stays').toBe('')
   isQuestionOpen.value = true
-  await pause(400)
-  expect(document.elementFromPoint(innerWidth / 2, (innerHeight - 300) / 2)?.textContent).toBe('问题')
+  const middle = () => document.elementFromPoint(innerWidth / 2, (innerHeight - 300) / 2)
+  await expect.poll(() => middle()?.textContent).toBe('问题')
   controls.raise('keyboard', 0)
 })

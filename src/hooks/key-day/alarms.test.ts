@@ -36,7 +36,7 @@ test('an alarm that may not be written or removed yet is changed later, without 
   expect([titles(), dialogs()]).toEqual([[], 1])
   controls.reset('permissions.calendar')
   await retry({ ...keyDay, reminder })
-  expect(titles(), 'others may see the calendar').toEqual(['重要日子提醒'])
+  await expect.poll(titles, { message: 'others may see the calendar' }).toEqual(['重要日子提醒'])
 
   controls.set('android.delete', { throws: 'busy' })
   expect(await writeAlarm('1', keyDay)).toBe('failed')
@@ -49,5 +49,5 @@ test('an alarm that may not be written or removed yet is changed later, without 
   expect(titles()).toHaveLength(1)
   user.userInfo = { id: 'owner' }
   await retry(keyDay)
-  expect(titles()).toEqual([])
+  await expect.poll(titles).toEqual([])
 })

@@ -51,12 +51,12 @@ async function dragRow(row: number, y: number) {
 }
 async function release() {
   await touch('touchEnd')
-  await pause(300)
+  await expect.poll(copies).toBe(0)
 }
 
 test('a row moves to its new place, and the drag does not scroll or tap', async () => {
   await dragRow(1, centreOfRow(3))
-  expect(drawn().slice(0, 5)).toEqual([0, 2, 3, 1, 4])
+  await expect.poll(() => drawn().slice(0, 5)).toEqual([0, 2, 3, 1, 4])
   expect(events).toEqual([])
   await release()
   expect(drawn().slice(0, 5)).toEqual([0, 2, 3, 1, 4])
@@ -64,13 +64,13 @@ test('a row moves to its new place, and the drag does not scroll or tap', async 
   await dragRow(2, centreOfRow(2))
   await release()
   expect(events, 'a row that is dropped at its old place').toEqual(['1 to 3'])
-  expect([scroller().scrollTop, copies()]).toEqual([0, 0])
+  expect(scroller().scrollTop).toBe(0)
 })
 
 test('near the edge the list scrolls to its end', async () => {
   await dragRow(0, innerHeight - 5)
   const end = scroller().scrollHeight - scroller().clientHeight
-  await expect.poll(() => scroller().scrollTop, { timeout: 5000 }).toBeGreaterThanOrEqual(end - 1)
+  await expect.poll(() => scroller().scrollTop).toBeGreaterThanOrEqual(end - 1)
   await release()
   expect(events).toEqual([`0 to ${COUNT - 1}`])
 })
@@ -82,8 +82,7 @@ test('a second finger does nothing, and leaving the app drops the row where it i
   for (let y = 600; y > 400; y -= 20) await touch('touchMove', first, { x: 300, y })
   expect([events, copies(), scroller().scrollTop]).toEqual([[], 1, 0])
   controls.raise('hideApp')
-  await pause(300)
-  expect([events, copies()]).toEqual([['0 to 2'], 0])
+  await expect.poll(() => [events, copies()]).toEqual([['0 to 2'], 0])
   await release()
   controls.raise('showApp')
   expect(events).toEqual(['0 to 2'])
@@ -99,14 +98,14 @@ test('rows can be replaced and deleted during a drag', async () => {
   rows.value = rows.value.filter(({ id }) => id !== 3)
   await release()
   expect(drawn().slice(0, 4)).toEqual([1, 2, 4, 5])
-  expect([events, copies()]).toEqual([['2 to 1'], 0])
+  expect(events).toEqual(['2 to 1'])
 })
 
 test('turning sorting off during a drag returns the row', async () => {
   await dragRow(0, centreOfRow(2))
   isEnabled.value = false
   await release()
-  expect([drawn()[0], events, copies()]).toEqual([0, [], 0])
+  expect([drawn()[0], events]).toEqual([0, []])
 })
 
 test('the cell under the finger is chosen, otherwise the nearest', () => {

@@ -178,7 +178,7 @@ test('a pull of more than 60 px refreshes, also on a part that scrolls sideways,
   await expect.poll(() => header.offsetHeight).toBe(0)
   await swipe(200, 400)
   await expect.poll(() => header.offsetHeight).toBe(60)
-  await expect.poll(() => header.offsetHeight, { timeout: 3000 }).toBe(0)
+  await expect.poll(() => header.offsetHeight).toBe(0)
 })
 
 async function swipe(from: number, to: number) {

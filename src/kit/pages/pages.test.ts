@@ -199,7 +199,8 @@ test('a closing page starts to move at once', async () => {
   await finished(navigateTo, '/a')
   navigateBack()
   await expect.poll(() => events).toContain('a unload with home on top')
-  await pause(50)
+  const [animation] = document.querySelector('[data-route="a"]')!.getAnimations()
+  animation!.currentTime = 50
   expect(leftOf('a')).toBeGreaterThan(innerWidth / 4)
 })
 
@@ -287,6 +288,8 @@ test('a page whose code loads while the app is being locked opens after the unlo
   expect(pageList().map(({ route }) => route)).toEqual(['home', 'private'])
 })
 
+const look = () => [pageList().length, leftOf('a')]
+
 async function swipeFromEdge(
   distance: number,
   check: () => unknown = () => {},
@@ -296,17 +299,16 @@ async function swipeFromEdge(
   await pause(100)
   await check()
   await touch(end)
-  await pause(500)
 }
 
 test('on iOS a swipe from the left edge moves the page, if the page allows it', async () => {
   await finished(navigateTo, '/a')
   await swipeFromEdge(80, () => expect(leftOf('a')).toBeGreaterThan(70))
-  expect([pageList().length, leftOf('a')], 'released too early').toEqual([2, 0])
+  await expect.poll(look, { message: 'released too early' }).toEqual([2, 0])
   await swipeFromEdge(250, undefined, 'touchCancel')
-  expect([pageList().length, leftOf('a')], 'cancelled by the phone').toEqual([2, 0])
+  await expect.poll(look, { message: 'cancelled by the phone' }).toEqual([2, 0])
   await swipeFromEdge(250)
-  expect(pageList()).toHaveLength(1)
+  await expect.poll(() => pageList().length).toBe(1)
   await finished(navigateTo, '/guarded')
   await swipeFromEdge(250, () => expect(leftOf('guarded')).toBe(0))
   expect(pageList()).toHaveLength(2)
@@ -315,14 +317,15 @@ test('on iOS a swipe from the left edge moves the page, if the page allows it', 
 test('a swiped page returns to its place if another page or a question has opened above it', async () => {
   await finished(navigateTo, '/a')
   await swipeFromEdge(250, () => finished(navigateTo, '/b'))
-  expect([pageList().length, leftOf('a')]).toEqual([3, 0])
+  await expect.poll(look).toEqual([3, 0])
   await finished(navigateBack)
   let answer: unknown
   await swipeFromEdge(250, async () => {
     void showModal({ title: '问题' }).then((given) => (answer = given))
     await pause(100)
   })
-  expect([pageList().length, leftOf('a'), answer]).toEqual([2, 0, undefined])
+  await expect.poll(look).toEqual([2, 0])
+  expect(answer).toBeUndefined()
   controls.raise('pressBack')
   await expect.poll(() => answer).toMatchObject({ cancel: true })
 })

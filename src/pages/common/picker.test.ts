@@ -28,7 +28,7 @@ test('each opening of the picker has one answer', async () => {
     // A quick second tap, on another row.
     expect(await open({ mode: 'time' })).toBeUndefined()
     await expect.poll(currentRoute).toBe(PICKER)
-    await pause(400)
+    await expect.poll(() => document.body.textContent).toContain('确定')
     how()
     await expect.poll(() => answered.mock.calls.length).toBe(1)
     return answered.mock.calls[0]![0] as unknown

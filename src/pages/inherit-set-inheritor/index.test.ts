@@ -1,5 +1,4 @@
 import { beforeAll, expect, test } from 'vitest'
-import { pause } from '@/kit/pause'
 import { open, runPages, service, tap } from '@/testing/pages'
 import HeirsPage from './index.vue'
 
@@ -39,8 +38,6 @@ test('an heir who was removed after a lost answer is removed at the service too'
   }
   document.querySelector<HTMLElement>('[aria-label="删除继承人一"]')!.click()
   await expect.poll(() => document.body.textContent).toContain('确认删除「甲甲」')
-  // A dialog that opens ignores taps.
-  await pause(400)
   tap('确定删除')
   await expect.poll(() => document.querySelectorAll('input').length).toBe(3)
   tap('下一步')

@@ -64,9 +64,9 @@ test.each(cases)('%s', async (_, given: Record<string, string | number>, preLogi
   useUserStore().setToken(String(token))
   if (preLogin) controls.set('Tencent-Login.preLogin', preLogin)
   await open(`/${START}`)
-  await pause(50)
+  await expect.poll(() => document.body.textContent).toContain(button)
   tap(button)
-  await expect.poll(currentRoute, { timeout: 4000 }).toBe(destination)
+  await expect.poll(currentRoute).toBe(destination)
 })
 
 test('if the page of the carrier never opens, the next tap leads on', async () => {
@@ -75,7 +75,7 @@ test('if the page of the carrier never opens, the next tap leads on', async () =
   await expect.poll(currentRoute).toBe('carrier')
   controls.forget()
   const tapAgain = () => (tap('进入Mivra'), currentRoute())
-  await expect.poll(tapAgain, { timeout: 5000 }).toBe(PHONE)
+  await expect.poll(tapAgain).toBe(PHONE)
 })
 
 test('a replaced launch page opens nothing', async () => {

@@ -69,12 +69,13 @@ test('a long press on any box reaches the field, which offers paste', async () =
 })
 
 test('going back during a sign-in cancels it', async () => {
-  service.answers = { login: { access_token: 'token' } }
-  service.delay = 100
+  let answer = (_session: object) => {}
+  service.answers = { login: new Promise((resolve) => (answer = resolve)) }
   await open(`/${LOCK}`)
   await new Promise<void>((complete) => navigateTo({ url: `/${CODE}?phone=13800138000`, complete }))
   await type('1234')
   await new Promise<void>((complete) => navigateBack({ complete }))
-  await pause(200)
+  answer({ access_token: 'token' })
+  await pause(100)
   expect([currentRoute(), useUserStore().token, ...toasts()]).toEqual([LOCK, ''])
 })

@@ -76,13 +76,15 @@ test('what others have left opens once, and no grant is kept without the page th
 
 test('a verification stays when the answer to an older load arrives after it', async () => {
   const unverified = { ...profile, profile: { ...profile.profile, is_real_name_auth: false } }
-  service.answers = { profile: pause(500).then(() => unverified) }
+  let answerLate = (_profile: object) => {}
+  service.answers = { profile: new Promise((resolve) => (answerLate = resolve)) }
   await open(`/${ME}`)
-  await pause(100)
+  await expect.poll(() => service.calls).toEqual(['profile'])
   expect(shown(), 'what others have left would push it away from the finger').not.toContain('帮助与反馈')
   service.answers = { profile }
   bus.emit('profile-realname-updated', { realName: '林小满', isRealnameAuth: true, gender: 2 })
   await expect.poll(shown).toContain('已认证')
-  await pause(500)
+  answerLate(unverified)
+  await pause(100)
   expect(shown()).toContain('已认证')
 })

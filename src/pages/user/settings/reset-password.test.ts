@@ -45,7 +45,7 @@ test.each([
   ['accepted', { verify_token: 'proof' }, true],
 ])('a code that is %s', async (_, answer, isAccepted) => {
   await enterCode(answer)
-  expect(asksForPassword()).toBe(isAccepted)
+  await expect.poll(asksForPassword).toBe(isAccepted)
 })
 
 test('the new password must be typed twice', async () => {
@@ -53,7 +53,7 @@ test('the new password must be typed twice', async () => {
   await enterPasswords('135790', '135791')
   expect([hasStartupPassword('owner'), toasts().at(-1)]).toEqual([false, '两次输入不一致'])
   await enterPasswords('135790', '135790')
-  expect(hasStartupPassword('owner')).toBe(true)
+  await expect.poll(() => hasStartupPassword('owner')).toBe(true)
 })
 
 test('whoever returns to the app needs a code of his own', async () => {

@@ -1,5 +1,4 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { open, runPages, service, tap } from '@/testing/pages'
@@ -17,7 +16,7 @@ test('an account can be closed only after two questions and five seconds', async
   storage.set(draftKey, { content: 'begun with photos' } as MomentEditorDraft)
   await open(`/${ACCOUNT}`)
   tap('注销账号')
-  await pause(400)
+  await expect.poll(() => document.body.textContent).toContain('继续注销')
   vi.useFakeTimers()
   tap('继续注销')
   await vi.advanceTimersByTimeAsync(4000)

@@ -1,5 +1,4 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { pause } from '@/kit/pause'
 import { useUserStore } from '@/store/modules/user'
 import { open, runPages, service } from '@/testing/pages'
 import SettingsPage from './index.vue'
@@ -15,7 +14,7 @@ test('signing out tells the service once, and works after ten seconds without it
   useUserStore().setToken('token')
   await open(`/${SETTINGS}`)
   press('退出登录')
-  await pause(400)
+  await expect.poll(() => document.body.textContent).toContain('确定要退出登录吗？')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   press('确认')
   press('确认')
