@@ -7,6 +7,7 @@ import { files } from '@/kit/files'
 import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
 import { runPages, service } from '@/testing/pages'
+import { addNativeEngineListeners } from '@/utils/native-upload-engine'
 import { useTosDownloader } from './useTosDownloader'
 
 const STORAGE = `${location.origin}/simulated-storage`
@@ -53,7 +54,6 @@ beforeEach(() => {
   requestCount = 0
 })
 
-const calledPlugins = () => controls.records('call').map(({ name }) => name)
 const outcomeOf = (answer: Promise<string>) => answer.catch(({ message }: Error) => message)
 const createDownloader = () => effectScope(true).run(useTosDownloader)!
 const file = { objectKey: 'letters/1.pdf', taskId: 'letter', fileName: '../信: 给你.pdf' }
@@ -84,9 +84,11 @@ test('a download ends with its page, and goes on from the progress last shown', 
   await expect.poll(() => requestCount).toBe(1)
   report('progress', { progress: 40 })
   await expect.poll(() => progress.value).toBe(40)
+  const cancelled = new Promise((resolve) =>
+    addNativeEngineListeners({ 'native-download-cancelled': resolve }),
+  )
   page.stop()
-  await expect.poll(calledPlugins).toContain('native-upload-engine.cancelDownload')
-  await pause(50)
+  await cancelled
 
   answers = ['file']
   const again = createDownloader()
@@ -106,5 +108,5 @@ test('a download whose page closes before there is a credential is not sent', as
   controls.forget()
   answer(CREDENTIAL)
   await pause(50)
-  expect(calledPlugins()).not.toContain('native-upload-engine.downloadFiles')
+  expect(controls.records('call').map(({ name }) => name)).not.toContain('native-upload-engine.downloadFiles')
 })

@@ -33,6 +33,12 @@ beforeEach(async () => {
   await expect.poll(isPlaying).toBe(true)
 })
 
+async function pauseAt(second: number) {
+  video().pause()
+  video().currentTime = second
+  await expect.poll(() => document.querySelector('time')!.textContent).toBe(`00:0${second}`)
+}
+
 /** Only wide videos can be turned, and the sample isn't one. */
 async function turn() {
   Object.defineProperty(video(), 'videoWidth', { value: 1280 })
@@ -81,9 +87,7 @@ test('sound that is off stays off, whatever address comes and wherever a finger 
 })
 
 test('after an error it goes on where it stopped', async () => {
-  video().pause()
-  video().currentTime = 2
-  await expect.poll(() => document.querySelector('time')!.textContent).toBe('00:02')
+  await pauseAt(2)
   video().dispatchEvent(new Event('error'))
   await expect.poll(() => document.body.textContent).toContain('视频加载失败，请稍后重试')
   await userEvent.click([...document.querySelectorAll('button')].find((one) => one.innerText === '重新播放')!)
@@ -98,9 +102,8 @@ test.each([
   ['turned', { x: 200, y: 200 }, { x: 200, y: 622 }],
 ])('a swipe over half of the %s video seeks by half of its length', async (view, from, to) => {
   if (view === 'turned') await turn()
-  video().pause()
-  const { currentTime, duration } = video()
+  await pauseAt(1)
   await drag(from, to)
   await touch('touchEnd')
-  await expect.poll(() => video().currentTime).toBeCloseTo(currentTime + duration / 2, 0)
+  await expect.poll(() => video().currentTime).toBeCloseTo(1 + video().duration / 2, 0)
 })

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { defineComponent, h, nextTick, ref } from 'vue'
+import { defineComponent, h, nextTick, type Ref, ref } from 'vue'
 import { controls } from '@/kit/controls'
 import { loadDialogs, showModal } from '@/kit/dialogs'
 import { navigateTo, onBackPress, pageList } from '@/kit/pages'
@@ -62,10 +62,11 @@ afterEach(() => void vi.useRealTimers())
 
 const content = () => document.querySelector<HTMLElement>('.action-sheet .content')
 const top = () => content()!.getBoundingClientRect().top
-/** Opens the sheet and waits until it has slid up. */
-async function openSheet() {
-  isSheetOpen.value = true
-  await expect.poll(() => content()?.getBoundingClientRect().bottom).toBe(innerHeight)
+/** Opens a sheet and waits until it has slid up. */
+async function slideUp(isOpen: Ref<boolean>) {
+  isOpen.value = true
+  const sheet = () => [...document.querySelectorAll('.content')].at(-1)
+  await expect.poll(() => sheet()?.getBoundingClientRect().bottom).toBe(innerHeight)
 }
 const row = (text: string) => [...document.querySelectorAll('button')].find((one) => one.innerText === text)!
 
@@ -103,7 +104,7 @@ test('a finger that has opened a sheet by a long press chooses nothing when it i
 })
 
 test('a closing sheet takes no taps; what it uncovers does', async () => {
-  await openSheet()
+  await slideUp(isSheetOpen)
   const { x, y } = row('编辑').getBoundingClientRect()
   isSheetOpen.value = false
   await nextTick()
@@ -113,7 +114,7 @@ test('a closing sheet takes no taps; what it uncovers does', async () => {
 })
 
 test('a sheet that is reopened while closing slides back up', async () => {
-  await openSheet()
+  await slideUp(isSheetOpen)
   const [atRest, sheet] = [top(), content()]
   isSheetOpen.value = false
   await expect.poll(top).toBeGreaterThan(atRest)
@@ -149,8 +150,7 @@ test('the back key closes what lies on top; if that must be answered, it asks th
 })
 
 test('field and button of a tall sheet are above the keyboard, and a later dialog is above the sheet', async () => {
-  isFormOpen.value = true
-  await nextTick()
+  await slideUp(isFormOpen)
   const field = document.querySelector('input')!
   field.focus()
   controls.raise('keyboard', 300)

@@ -148,10 +148,11 @@ test('a page can refuse a back by the app and still allow the back key', async (
 })
 
 test('a message waits for its first listener', async () => {
-  const greeting = await new Promise((receive) =>
-    navigateTo({ url: '/b', success: ({ eventChannel }) => eventChannel.on('greeting', receive) }),
+  const receive = vi.fn()
+  await new Promise<void>((complete) =>
+    navigateTo({ url: '/b', success: ({ eventChannel }) => eventChannel.on('greeting', receive), complete }),
   )
-  expect(greeting).toBe('from b')
+  expect(receive).toHaveBeenCalledWith('from b')
 })
 
 test('state belongs to the touched page; late code uses the front page until a transition has ended', async () => {
@@ -162,10 +163,12 @@ test('state belongs to the touched page; late code uses the front page until a t
     const text = document.querySelector<HTMLElement>('[data-route="a"] p')!
     text.addEventListener('click', () => owners.push(owner()))
     text.click()
-    setTimeout(() => owners.push(owner()))
+    setTimeout(() => {
+      owners.push(owner())
+      for (const animation of document.getAnimations()) animation.finish()
+    })
   }
-  // Long enough for a timer on a busy machine.
-  const animationDuration = 1500
+  const animationDuration = 60_000
   await new Promise<void>((complete) => navigateTo({ url: '/a', animationDuration, success, complete }))
   expect([...owners, owner()]).toEqual(['a', 'home', 'a'])
 })
