@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, ref } from 'vue'
 import { pause } from '../pause'
 import WheelPicker from './WheelPicker.vue'
@@ -36,5 +36,13 @@ test('a tap on "确定" chooses the front row of a turning wheel, and a tapped r
   press(confirm)
   await pause(500)
   expect([...confirmed, chosen.value[0]]).toEqual([7, 9, 9])
+
+  // A row that is tapped while the wheel still turns: a busy phone needs a while until it turns there.
+  vi.spyOn(wheel, 'scrollTo').mockImplementation(() => {})
+  wheel.dispatchEvent(new Event('scroll'))
+  press(wheel.querySelectorAll('button')[20]!)
+  await pause(200)
+  press(confirm)
+  expect(confirmed.at(-1)).toBe(20)
   app.unmount()
 })
