@@ -30,7 +30,7 @@ test('canned stories show while they are switched on, and leave nothing behind',
   await phone.getByText('没有更多了').last().waitFor()
 
   await restart(false)
-  await phone.context().setOffline(true)
+  await world.cutNetwork(phone, true)
   await phone.waitForTimeout(1000)
   expect(await canned().count()).toBe(0)
 })

@@ -84,12 +84,12 @@ test('a lunar birthday with a photo and an alarm is stored once, though the firs
 
 test('a key day that could not be loaded is not saved as a new one; edits outlive a refresh', async () => {
   const [{ id, image_urls }] = (await storedUnder('外婆生日')) as [{ id: string; image_urls: string[] }]
-  await phone.context().setOffline(true)
+  await world.cutNetwork(phone, true)
   await open(`id=kd_${id}`)
   await page().getByText('获取详情失败，点击重试').waitFor()
   await save()
   await phone.getByText('获取详情失败', { exact: true }).waitFor()
-  await phone.context().setOffline(false)
+  await world.cutNetwork(phone, false)
   await page().getByText('获取详情失败，点击重试').click()
 
   const note = page().getByPlaceholder('备注(选填)')

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
-import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
+import { BIOMETRICS_PASS, chooseFromMenu, control, onPage, signIn, startWorld } from './world'
 
 const OWNER = '13800000001'
 
@@ -15,21 +15,12 @@ async function openKeyDays(phone: Page): Promise<void> {
   await phone.getByText('知道了').click()
 }
 
-async function hold(phone: Page, text: string): Promise<void> {
-  const { x, y } = (await cards(phone).filter({ hasText: text }).boundingBox())!
-  await phone.mouse.move(x + 50, y + 20)
-  await phone.mouse.down()
-  await phone.waitForTimeout(700)
-  await phone.mouse.up()
-}
-
 test('what a person arranges stands on every phone, also offline, and private days only behind a proof', async () => {
   await world.order('notify', { notifications: [] })
   let phone = await world.openPhone(BIOMETRICS_PASS, 'first')
   await signIn(phone, OWNER)
   await openKeyDays(phone)
-  await hold(phone, '选题会')
-  await phone.getByText('置顶', { exact: true }).click()
+  await chooseFromMenu(cards(phone).getByText('选题会'), '置顶')
   await expect.poll(() => cards(phone).filter({ hasText: '距离' }).first().textContent()).toContain('选题会')
 
   // A refused proof shows nothing.

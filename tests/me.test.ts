@@ -1,6 +1,6 @@
 import { afterAll, test } from 'vitest'
 import { App, draft } from '../backend/test-services'
-import { BIOMETRICS_PASS, onPage, signIn, startWorld } from './world'
+import { BIOMETRICS_PASS, chooseFromMenu, onPage, signIn, startWorld } from './world'
 
 const HOME = 'pages/home/index'
 const NEWCOMER = '13900000007'
@@ -17,8 +17,7 @@ test('publishing asks a newcomer for the real name once, and the next tap publis
   const phone = await world.openPhone(BIOMETRICS_PASS)
   await signIn(phone, NEWCOMER)
   const home = onPage(phone, HOME)
-  await home.getByText(NOTE).click({ delay: 600 })
-  await phone.getByText('发布到故事圈').click()
+  await chooseFromMenu(home.getByText(NOTE), '发布到故事圈')
   const publish = phone.getByRole('button', { name: '公开', exact: true })
   await publish.click()
   await phone.getByRole('button', { name: '确认', exact: true }).click()

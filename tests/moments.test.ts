@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { App } from '../backend/test-services'
 import { MOMENT_BIZ } from '../contract/moments'
-import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
+import { BIOMETRICS_PASS, chooseFromMenu, control, onPage, signIn, startWorld } from './world'
 
 const BREAKFAST = '今天刚排到窗口'
 const DREAM = '睡前抄下的一段'
@@ -23,14 +23,11 @@ afterAll(world.end)
 
 const card = (text: string) => phone.locator('.list .row:visible', { hasText: text })
 const openTab = (name: string) => phone.locator('.tab-bar').getByText(name).click()
-const cutNetwork = (isCut: boolean) => phone.context().setOffline(isCut)
+const cutNetwork = (isCut: boolean) => world.cutNetwork(phone, isCut)
 /** The next call is carried out, but its answer is lost. */
 const loseAnswer = (path: string) => world.order('fault', { path, times: 1, cut: 'after' })
 
-async function choose(text: string, action: string) {
-  await card(text).getByText(text).click({ delay: 600 })
-  await phone.getByRole('dialog').getByText(action, { exact: true }).click()
-}
+const choose = (text: string, action: string) => chooseFromMenu(card(text).getByText(text), action)
 
 /** The story about this breakfast, as another user sees it in the community. */
 async function storyForOthers() {

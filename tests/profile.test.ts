@@ -59,10 +59,10 @@ test('words survive a lost line, and a deletion hits the school that was opened'
   await phone.getByText('头像上传成功').waitFor()
 
   await profile.locator('textarea').fill('明天也要好好吃饭。')
-  await phone.context().setOffline(true)
+  await world.cutNetwork(phone, true)
   await profile.getByLabel('保存').click()
   await phone.getByText('网络开小差了').waitFor()
-  await phone.context().setOffline(false)
+  await world.cutNetwork(phone, false)
   await profile.getByLabel('返回').click()
   await phone.getByText('确认保存').click()
   await profile.waitFor({ state: 'detached' })

@@ -1,7 +1,7 @@
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type BrowserContext, chromium, type Page } from 'playwright-core'
+import { type BrowserContext, chromium, type Locator, type Page } from 'playwright-core'
 import { preview } from 'vite'
 import type { ControlRequests } from '../backend/server/controls'
 import { startBackend } from '../backend/start'
@@ -60,6 +60,17 @@ async function signInBySms(phone: Page, number: string): Promise<void> {
   await onPage(phone, 'pages/login/code').locator('input').fill('1234')
 }
 
+/** Opens the menu of a long press and taps one of its rows. */
+export async function chooseFromMenu(pressed: Locator, text: string): Promise<void> {
+  const phone = pressed.page()
+  const row = phone.getByRole('dialog').getByText(text, { exact: true })
+  await pressed.hover()
+  await phone.mouse.down()
+  await row.waitFor()
+  await phone.mouse.up()
+  await row.click()
+}
+
 /** Types the password on the lock page. */
 export const enterPassword = (phone: Page, digits: string) =>
   onPage(phone, 'pages/auth/index').locator('input').fill(digits)
@@ -108,6 +119,16 @@ export async function startWorld() {
     return page
   }
 
+  /** Without network a phone still has the app's own files. */
+  async function cutNetwork(phone: Page, isCut: boolean): Promise<void> {
+    const context = phone.context()
+    if (isCut)
+      await context.route(`${url}assets/**`, (route) =>
+        route.fulfill({ path: `dist/test${new URL(route.request().url()).pathname}` }),
+      )
+    await context.setOffline(isCut)
+  }
+
   /** Whether one of a closed phone's files contains these bytes. */
   async function isOnPhone(bytes: Buffer, name = 'phone'): Promise<boolean> {
     const entries = await readdir(join(folder, name), { recursive: true, withFileTypes: true })
@@ -152,5 +173,5 @@ export async function startWorld() {
     await rm(folder, { recursive: true, force: true, maxRetries: 3 })
   }
 
-  return { openPhone, isOnPhone, prepareKill, order, end, url, backend: services.backend }
+  return { openPhone, cutNetwork, isOnPhone, prepareKill, order, end, url, backend: services.backend }
 }
