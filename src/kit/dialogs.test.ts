@@ -12,7 +12,11 @@ const text = () => {
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 let hideLoading: () => void
 const save = () => void (hideLoading = showLoading({ title: '保存中' }))
-const toast = () => showToast({ title: '已保存', duration: 200 })
+/** Its time begins when the code of dialogs is there. */
+async function toast() {
+  showToast({ title: '已保存', duration: 200 })
+  await loadDialogs()
+}
 
 test.each([
   ['hiding the indicator keeps the toast that replaced it', [save, toast, () => hideLoading()], '已保存'],
