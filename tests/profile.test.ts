@@ -55,7 +55,6 @@ test('words survive a lost line, and a deletion hits the school that was opened'
   await profile.getByLabel('返回').click()
   await phone.getByText('头像上传中，请稍候').waitFor()
   await world.order('clear', {})
-  await world.order('release', {})
   await phone.getByText('头像上传成功').waitFor()
 
   await profile.locator('textarea').fill('明天也要好好吃饭。')

@@ -25,9 +25,11 @@ export async function underFault(
 ): Promise<Response> {
   if (!fault) return carryOut()
   if (fault.cut === 'before') return cut(context)
+  // From here on, because a test may release it while it is carried out.
+  const released = fault.hold && backend.controls.hold(fault.id)
   const answer = await carryOut()
   if (fault.delay) await sleep(fault.delay)
-  if (fault.hold) await backend.controls.hold(fault.id)
+  await released
   return fault.cut === 'after' ? cut(context) : answer
 }
 
