@@ -1,5 +1,12 @@
 export const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
+/** Until the next frame shows. A hidden app draws none. */
+export const untilPainted = (): Promise<void> =>
+  new Promise((resolve) => {
+    if (document.hidden) resolve()
+    else requestAnimationFrame(() => setTimeout(resolve))
+  })
+
 const IDLE_PAUSE = 300
 
 /** For what may come at any time. iOS can't tell when it is idle: there only the pause counts. */

@@ -2,7 +2,7 @@ import { behaviourOf, KitFailure, trace } from '../controls'
 import { ignoreSecondTap } from '../double-tap'
 import { runAndReport } from '../errors'
 import { type Callbacks, runIntercepted } from '../interceptors'
-import { pause } from '../pause'
+import { pause, untilPainted } from '../pause'
 import type { ChannelMessages, EventChannel } from './channel'
 import { isTransparent, loadCode, makePage, parseAddress, preloadNext } from './routes'
 import {
@@ -108,6 +108,8 @@ function open(page: Page): Promise<void> {
 export function navigateTo(options: OpenOptions): void {
   const { url, animationType, animationDuration, events = {} } = options
   const run = async () => {
+    // The tap answers first: what was touched looks pressed while the page is built.
+    await untilPainted()
     const { page, channel } = await makePage('navigateTo', url, animationType, animationDuration)
     for (const [name, listener] of Object.entries(events)) channel.on(name as never, listener as never)
     await open(page)

@@ -1,9 +1,8 @@
 import { type Component, markRaw, nextTick, ref, shallowReactive } from 'vue'
 import { type HomeTabKey, provideTabLifecycle } from '@/hooks/useTabLifecycle'
+import { untilPainted } from '@/kit/pause'
 import { analytics } from '@/utils/analytics'
 import { loadPane, type Pane } from '../panes'
-
-const afterPaint = () => new Promise<void>((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
 
 /**
  * The tabs of the home page. A tab is created at its first visit, then hidden and shown. A change is visible at once;
@@ -33,7 +32,7 @@ export function useHomeTabs(load = loadPane) {
     const change = ++latestChange
     shownTab.value = tab
     if (!components[tab]) {
-      await afterPaint()
+      await untilPainted()
       await build(tab)
     }
     await nextTick()
@@ -42,7 +41,7 @@ export function useHomeTabs(load = loadPane) {
     await nextTick()
     await panes[tab]?.resetRefreshState?.()
     void panes[tab]?.refreshProfileInfo?.()
-    await afterPaint()
+    await untilPainted()
     report({ switchTime: Math.round(performance.now() - startedAt) })
   }
 
