@@ -23,7 +23,11 @@ afterAll(world.end)
 const pages = () => onPage(phone, ROUTE)
 /** The one on top. */
 const page = () => pages().last()
-const open = (query: string) => control(phone, 'raise', 'openPage', `/${ROUTE}?${query}`)
+async function open(query: string): Promise<void> {
+  const opened = await pages().count()
+  await control(phone, 'raise', 'openPage', `/${ROUTE}?${query}`)
+  await expect.poll(() => pages().count()).toBe(opened + 1)
+}
 const save = () => page().getByLabel('保存').click()
 const choose = async (row: string, ...taps: string[]) => {
   await page().getByText(row, { exact: true }).click()

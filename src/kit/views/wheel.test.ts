@@ -26,8 +26,9 @@ test('a tap on "确定" chooses the front row of a turning wheel, and a tapped r
   const confirm = document.querySelector<HTMLElement>('#confirm')!
 
   press(wheel)
+  const turned = new Promise((resolve) => wheel.addEventListener('scroll', resolve, { once: true }))
   wheel.scrollTop = 7 * 44 + 10
-  await pause(30)
+  await turned
   press(confirm)
   await pause(500)
   press(wheel.querySelectorAll('button')[9]!)
