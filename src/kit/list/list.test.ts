@@ -153,6 +153,7 @@ test('only scrolling asks for more, and only once until something changes', asyn
 
 test('a hidden list keeps its scroll position and loads nothing', async () => {
   await scroll(5000)
+  const { scrollTop } = list()
   const [shown] = [...document.querySelectorAll('.row')].map((one) => one.textContent)
   const pane = document.querySelector<HTMLElement>('#app')!
   pane.style.display = 'none'
@@ -160,7 +161,7 @@ test('a hidden list keeps its scroll position and loads nothing', async () => {
   await waitForList()
   pane.style.display = ''
   await waitForList()
-  expect(list().scrollTop).toBe(5000)
+  expect(list().scrollTop).toBe(scrollTop)
   expect(document.querySelector('.row')!.textContent).toBe(shown)
   expect(parent.loadMoreCount).toBe(0)
 })

@@ -2,6 +2,8 @@ import { onBeforeUnmount, onMounted, type Ref, shallowRef, watch } from 'vue'
 
 /** Rows are also rendered outside the visible area: this many times its height, above and below. */
 const MARGIN = 1
+/** They come in steps of this part of its height: each step costs a layout, however many rows it has. */
+const STEP = 1 / 3
 /** Assumed height of rows before the first one is measured. */
 const DEFAULT_HEIGHT = 200
 
@@ -30,10 +32,12 @@ export interface RowWindow {
   measureNewRows(): void
   /** Call this at every scroll event. Returns how far the user has scrolled down; negative for up. */
   scrolled(): number
+  /** How far the list can still be scrolled down, in px. */
+  distanceToEnd(): number
 }
 
 /**
- * Renders only the rows near the visible area: visible ones at once, the others one per frame. The height of a row is
+ * Renders only the rows near the visible area: visible ones at once, the others in steps. The height of a row is
  * measured when it is first rendered. Changes above never move the visible rows.
  */
 export function useRowWindow(
@@ -49,7 +53,7 @@ export function useRowWindow(
   /** The top of each row, relative to the first one. The last entry is the end. */
   let rowTops = computeRowTops()
   /** The last known scroll position: reading it more often would slow the list. */
-  const view = { offset: 0, height: innerHeight, rows: 0 }
+  const view = { offset: 0, height: innerHeight, rows: 0, toEnd: Infinity }
   /** The first visible row and its position. */
   let anchor: { key: Key; offset: number; rowTop: number } | undefined
   const range = shallowRef(rangeOf(0, rowAt(view.height) + 1))
@@ -80,13 +84,14 @@ export function useRowWindow(
     return low
   }
 
-  /** Renders the visible rows. With `isIdle` also adds one of the rows outside, first in the direction of scrolling. */
+  /** Renders the visible rows. With `isIdle` also adds a step of the rows outside, first in the direction of scrolling. */
   function render(isIdle = false): void {
     const top = view.offset - view.rows
     const bottom = top + view.height
     const inView = rangeOf(rowAt(top), rowAt(bottom) + 1)
-    const margin = view.height * MARGIN
-    const wanted = rangeOf(rowAt(top - margin), rowAt(bottom + margin) + 1)
+    const [margin, step] = [view.height * MARGIN, view.height * STEP]
+    const steps = Math.round(top / step || 0) * step
+    const wanted = rangeOf(rowAt(steps - margin), rowAt(steps + view.height + margin) + 1)
     let { first, end } = range.value
     if (first > inView.end || end < inView.first) ({ first, end } = inView)
     first = Math.min(first, inView.first)
@@ -94,8 +99,9 @@ export function useRowWindow(
     if (isIdle) {
       first = Math.max(first, wanted.first)
       end = Math.min(end, wanted.end)
-      if (end < wanted.end && (isScrollingDown || first === wanted.first)) end++
-      else if (first > wanted.first) first--
+      if (end < wanted.end && (isScrollingDown || first === wanted.first))
+        end = Math.min(rowAt(rowTops[end]! + step) + 1, wanted.end)
+      else if (first > wanted.first) first = Math.max(rowAt(rowTops[first]! - step), wanted.first)
     }
     const next = rangeOf(first, end)
     if (!isSame(next, range.value)) range.value = next
@@ -118,10 +124,11 @@ export function useRowWindow(
     scroller.value!.scrollTop
 
   function readScroll(): void {
-    const { scrollTop, clientHeight } = scroller.value!
+    const { scrollTop, clientHeight, scrollHeight } = scroller.value!
     Object.assign(view, {
       offset: scrollTop,
       height: clientHeight,
+      toEnd: scrollHeight - clientHeight - scrollTop,
       rows: container.value ? offsetOf(container.value) : 0,
     })
     const index = rowAt(view.offset - view.rows)
@@ -219,5 +226,6 @@ export function useRowWindow(
       render()
       return distance
     },
+    distanceToEnd: () => view.toEnd,
   }
 }

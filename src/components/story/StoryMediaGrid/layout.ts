@@ -1,4 +1,6 @@
 import type { Size } from '@/kit/media'
+import { pictureOfSize } from '@/utils/moment/media-address'
+import type { MomentMedia } from '@/utils/moment/records'
 
 /** A photo, or a video with its cover. */
 export interface StoryMedia {
@@ -12,6 +14,19 @@ export interface StoryMedia {
  * shows the whole picture.
  */
 export type AspectMode = 'constrained' | 'original'
+
+/**
+ * What a card shows of a moment. Pictures are wide enough for the sharpest screens, alone or with two or three side by
+ * side.
+ */
+export function mediaOfCard({ videos, image_urls }: MomentMedia): StoryMedia[] {
+  const count = videos.length + image_urls.length
+  const pixels = count === 1 ? 1280 : count === 2 || count === 4 ? 720 : 480
+  return [
+    ...videos.map(({ url, cover_url }) => ({ url, poster: cover_url, isVideo: true })),
+    ...image_urls.map((url) => ({ url: pictureOfSize(url, pixels) })),
+  ]
+}
 
 /** All lengths are layout units. */
 const PORTRAIT_WIDTH = 300
