@@ -34,7 +34,7 @@ const firstPage = (): string =>
 
 /** Its code loads while the App starts. */
 export function preloadFirstPage(): void {
-  if (hasStoredToken()) void preload(firstPage())
+  if (hasStoredToken()) preload(firstPage())
 }
 
 /** Opens the first page for a stored session. The launch page waits meanwhile. */

@@ -55,7 +55,9 @@ export function loadCode(url: string): Promise<Component> | undefined {
 }
 
 /** Loads the code ahead. If that fails, it loads when the page is opened. */
-export const preload = async (url: string): Promise<void> => void (await loadCode(url)?.catch(() => {}))
+export function preload(url: string): void {
+  loadCode(url)?.catch(() => {})
+}
 
 /** For the pages that are likely to be opened from this one. */
 export const preloadNext = (page: Page): Promise<void> =>
