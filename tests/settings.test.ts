@@ -93,7 +93,7 @@ test('an update survives a dead battery, but not a changed byte', async () => {
     await route.fulfill({ response, body })
   })
   await openPage(phone, SETTINGS)
-  await button(phone, '检查更新').click()
+  await button(phone, '检查更新 有新版本').click()
   await button(phone, '立即升级').click()
   await phone.getByText('更新安装失败').waitFor()
   expect(await button(phone, '立即安装').count()).toBe(0)
