@@ -4,7 +4,7 @@ import { defineConfig } from 'vite'
 import manifest from './package.json' with { type: 'json' }
 import { appFont } from './scripts/app-font.ts'
 import { layoutUnits } from './scripts/layout-units.ts'
-import { preloadStart } from './scripts/preload-start.ts'
+import { quickStart } from './scripts/quick-start.ts'
 import { servedSettings } from './scripts/served-settings.ts'
 
 /** These modules, all that they import, and what that imports. */
@@ -43,7 +43,7 @@ const groups: CodeSplittingGroup[] = [
 
 /** Three builds: development, test (built, with controls and stand-ins) and production. */
 export default defineConfig(({ mode }) => ({
-  plugins: [vue(), appFont(), servedSettings(), preloadStart()],
+  plugins: [vue(), appFont(), servedSettings(), quickStart()],
   resolve: {
     alias: {
       '@': new URL('./src', import.meta.url).pathname,
