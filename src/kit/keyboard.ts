@@ -132,6 +132,13 @@ if (virtual) {
   visualViewport?.addEventListener('resize', () => change(innerHeight - visualViewport!.height))
 }
 document.addEventListener('focusin', makeRoom)
+// Chromium looks for the caret in each frame, also when its field is gone.
+document.addEventListener('focusout', () =>
+  setTimeout(() => {
+    const selection = getSelection()
+    if (document.activeElement === document.body && selection?.isCollapsed) selection.removeAllRanges()
+  }),
+)
 // Fields grow with their text. In the other modes the browser itself scrolls to the caret.
 document.addEventListener('input', () => {
   if (mode === 'adjustPan') makeRoom()
