@@ -33,7 +33,11 @@ const LISTS = [
 ]
 
 ensureChromium()
-spawnSync('npx', ['--no-install', 'vite', 'build', '--mode', 'test'], { shell: process.platform === 'win32' })
+const build = spawnSync('npx', ['--no-install', 'vite', 'build', '--mode', 'test'], {
+  stdio: ['ignore', 'ignore', 'inherit'],
+  shell: process.platform === 'win32',
+})
+if (build.status !== 0) process.exit(1)
 const world = await startWorld()
 const { state, apiOrigin } = world.backend
 

@@ -20,16 +20,14 @@ export const quickStart = (): Plugin => ({
     order: 'post',
     handler(html, { bundle = {} }) {
       const files = filesOf(['main', 'launch'], bundle)
-      const scripts = files.map(({ fileName }) => ({ rel: 'modulepreload', href: `/${fileName}` }))
-      const styles = files
-        .flatMap(({ viteMetadata }) => [...(viteMetadata?.importedCss ?? [])])
-        .filter((style) => !html.includes(style))
-        .map((style) => ({ rel: 'stylesheet', href: `/${style}` }))
-      return [...scripts, ...styles].map((attrs) => ({
-        tag: 'link',
-        attrs: { crossorigin: true, ...attrs },
-        injectTo: 'head' as const,
-      }))
+      const styles = files.flatMap(({ viteMetadata }) => [...(viteMetadata?.importedCss ?? [])])
+      const links = [
+        ...files.map(({ fileName }) => ({ rel: 'modulepreload', href: `/${fileName}` })),
+        ...styles.map((style) => ({ rel: 'stylesheet', href: `/${style}` })),
+      ]
+      return links
+        .filter(({ href }) => !html.includes(href))
+        .map((attrs) => ({ tag: 'link', attrs: { crossorigin: true, ...attrs }, injectTo: 'head' as const }))
     },
   },
   generateBundle: {
