@@ -8,7 +8,7 @@ import { storage } from '@/kit/storage'
 import { withTimeout } from '@/kit/with-timeout'
 import { useUserStore } from '@/store/modules/user'
 import { guardedNavigateTo, type PageUrl } from '@/utils/navigation'
-import { leaveHeritage } from '@/utils/navigation/heritage'
+import { leaveInheritedPages } from '@/utils/navigation/inherited-pages'
 import { retryUntilAccepted } from '@/utils/navigation/retry-until-accepted'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 import { PROMPT_TIME } from './use-app-lock'
@@ -72,7 +72,7 @@ export function usePushMessages(isLocked: Ref<boolean>) {
     // Wait until the app is unlocked and the lock's page has closed, or that page would stay below. Above an heir's pages
     // the new one would show the owner's data.
     const open = (page: Parameters<typeof guardedNavigateTo>[0]) =>
-      !isLocked.value && !isAuthPageOnTop() && !leaveHeritage() && guardedNavigateTo(page)
+      !isLocked.value && !isAuthPageOnTop() && !leaveInheritedPages() && guardedNavigateTo(page)
     stopOpening = retryUntilAccepted(open, { url, scope: 'app' }, () => !isOnTop(url))
   }
 

@@ -8,7 +8,7 @@ import { deriveKey, fromBase64, randomBytes, seal, toBase64, unseal } from '@/ki
 import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
 import { createStores } from '@/store'
-import { OWN_LIFE } from '@/utils/inheritance'
+import { OWN_DATA } from '@/utils/inheritance'
 import { setupRequest } from '@/utils/init'
 import { clearLaunchPageActive, consumeLogoutMessage, markLaunchPageActive } from '@/utils/logout-state'
 import { call, callToDelete } from '@/utils/request'
@@ -164,7 +164,7 @@ test('a repeated call still asks for the same data, the own or that of somebody 
     return token === 'Bearer new' ? { code: 200, data: {} } : refused
   }
   user.setInheritToken('owner')
-  const calls = [ask('moments'), call('user/info', {}, { isShowToast: false, ...OWN_LIFE })]
+  const calls = [ask('moments'), call('user/info', {}, { isShowToast: false, ...OWN_DATA })]
   user.setInheritToken('')
   await Promise.all(calls)
   const tokensOf = (wanted: string) =>

@@ -3,8 +3,8 @@ import { EMAIL_CODE_TYPE } from '@contract/session'
 import { type FieldsOf, flag, listOf, optional, record, text } from './answers'
 import { call, type CallOptions, callToDelete } from './request'
 
-/** For calls of the user's own life that may be made while he reads what somebody has left to him. */
-export const OWN_LIFE = { header: { 'Inherit-Token': '' } }
+/** For calls about the user's own data, also while he reads what somebody has left to him. */
+export const OWN_DATA = { header: { 'Inherit-Token': '' } }
 
 const readShareable = record({ id: text, name: text, is_inherit: flag })
 /** A tag, a folder or a category that heirs can get. */

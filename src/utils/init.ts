@@ -2,7 +2,7 @@ import { REASON } from '@contract/envelope'
 import { EnvConfig } from '@/config/env'
 import { mockAdapter } from '@/config/mock-adapter'
 import { bus } from '@/kit/bus'
-import { endHeritage } from './navigation/heritage'
+import { endInheritedPages } from './navigation/inherited-pages'
 import { type AnswerBody, type RequestOptions, setConfig } from './request'
 import { deviceHeaders } from './request/device-headers'
 import { getCachedOaid, resolveOaid } from './request/oaid'
@@ -66,7 +66,7 @@ export function setupRequest({ user, encryption, vault }: Stores): void {
     const { code, reason } = answer ?? {}
     if (!wasSealed || code !== 403) return undefined
     if (reason === REASON.REAL_NAME) return askForRealName
-    if (reason === REASON.INHERIT_TOKEN_INVALID) return endHeritage
+    if (reason === REASON.INHERIT_TOKEN_INVALID) return endInheritedPages
     if (reason !== REASON.SAFE_BOX_TOKEN_INVALID) return undefined
     // The user may have opened the vault again meanwhile.
     return () => {

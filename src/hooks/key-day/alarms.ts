@@ -11,7 +11,7 @@ import { pause } from '@/kit/pause'
 import { permissionState } from '@/kit/permissions'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
-import { OWN_LIFE } from '@/utils/inheritance'
+import { OWN_DATA } from '@/utils/inheritance'
 import { deleteKeyDay, fetchKeyDayInfo } from '@/utils/key-day/calls'
 
 /**
@@ -135,7 +135,7 @@ async function renewAlarm(id: string, isRetry: boolean): Promise<void> {
   for (let tries = 0; tries < MAX_TRIES && isOutdated(id); tries++) {
     if (tries || !isRetry) await pause(READING_TIME)
     if (isRetry && !(await mayWrite())) return
-    const [failure, answer] = await fetchKeyDayInfo(id, undefined, { isShowToast: false, ...OWN_LIFE })
+    const [failure, answer] = await fetchKeyDayInfo(id, undefined, { isShowToast: false, ...OWN_DATA })
     const { key_day } = answer ?? {}
     const status = failure?.code === NOT_FOUND ? STATUS.UNKNOWN : key_day?.ai_status
     if (status === STATUS.UNKNOWN) await writeAlarm(id, key_day, { isRetry })

@@ -1,7 +1,7 @@
 import { KEY_DAY_CATEGORY_TYPE } from '@contract/key-days'
 import { computed, ref } from 'vue'
 import { useUserStore } from '@/store/modules/user'
-import { OWN_LIFE } from '@/utils/inheritance'
+import { OWN_DATA } from '@/utils/inheritance'
 import { readKeyDayCategoriesCache, writeKeyDayCategoriesCache } from '@/utils/key-day/cache'
 import { fetchKeyDayCategories } from '@/utils/key-day/calls'
 import type { KeyDayCategory } from '@/utils/key-day/records'
@@ -23,7 +23,7 @@ export function useKeyDayCategories({ isInherit = false } = {}) {
   async function fetchCategories(): Promise<void> {
     const owner = userId()
     const request = ++latest
-    const [, fetched] = await fetchKeyDayCategories({ isShowToast: false, ...(isInherit ? {} : OWN_LIFE) })
+    const [, fetched] = await fetchKeyDayCategories({ isShowToast: false, ...(isInherit ? {} : OWN_DATA) })
     if (request === latest) state.value = fetched ? 'ended' : 'failed'
     if (!fetched || request !== latest || owner !== userId()) return
     categories.value = fetched

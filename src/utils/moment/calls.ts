@@ -3,7 +3,7 @@ import type { MomentSaveRequest, MomentsRequest } from '@contract/moments'
 import { bus } from '@/kit/bus'
 import { pause } from '@/kit/pause'
 import { flag, listOf, number, optional, record, text } from '../answers'
-import { OWN_LIFE } from '../inheritance'
+import { OWN_DATA } from '../inheritance'
 import { call, type CallOptions, callToDelete, type RequestResult, showError } from '../request'
 import { type Moment, readHomePage, readMoment, readMomentPage, readTags } from './records'
 
@@ -85,7 +85,7 @@ export async function isChangeSaved(
 async function isFoundChanged(id: string, isChanged: (moment: Moment) => boolean): Promise<boolean> {
   for (const delay of RETRY_DELAYS) {
     await pause(delay)
-    const [refusal, moment] = await requestMomentDetail(id, { isShowToast: false, ...OWN_LIFE })
+    const [refusal, moment] = await requestMomentDetail(id, { isShowToast: false, ...OWN_DATA })
     // Canned answers bring another moment.
     if (moment?.id === id) return isChanged(moment)
     if (refusal?.code === NOT_FOUND) return false
@@ -100,7 +100,7 @@ const LATE_DELAYS = [10_000, 20_000, 30_000, 60_000, 120_000, 300_000]
 async function tellLater(id: string): Promise<void> {
   for (const delay of LATE_DELAYS) {
     await pause(delay)
-    const [refusal, moment] = await requestMomentDetail(id, { isShowToast: false, ...OWN_LIFE })
+    const [refusal, moment] = await requestMomentDetail(id, { isShowToast: false, ...OWN_DATA })
     if (refusal?.code === NOT_FOUND) return
     if (moment?.id !== id) continue
     bus.emit('updateShortNote', moment)

@@ -10,7 +10,7 @@ import {
 import { sendInOrder } from './replay'
 import { serverTimeOf } from './server-time'
 
-/** The session and the heritage in which a call was made, and its number among all calls. */
+/** The session and the inheritance in which a call was made, and its number among all calls. */
 interface Origin {
   session: number
   inheritToken: string

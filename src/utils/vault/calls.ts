@@ -1,6 +1,6 @@
 import type * as Wire from '@contract/vault'
 import { type FieldsOf, listOf, number, optional, record, text } from '../answers'
-import { OWN_LIFE } from '../inheritance'
+import { OWN_DATA } from '../inheritance'
 import { call, type CallOptions, callToDelete, type RequestResult } from '../request'
 import { readFilePage, readFolders, readOpenResult, readSafeBoxFile, readStatus } from './records'
 
@@ -75,7 +75,7 @@ export const addAttachment = (
   call(
     'safe_box/file/attachment/add',
     { id, ...attachment },
-    { isShowToast: false, ...OWN_LIFE },
+    { isShowToast: false, ...OWN_DATA },
     ({ media, file }) => readSafeBoxFile({ medias: media && [media], files: file && [file] }),
   )
 

@@ -5,7 +5,7 @@ import { usePagedList } from '@/hooks/list/usePagedList'
 import { useTabLifecycle } from '@/hooks/useTabLifecycle'
 import { onHide, onShow } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
-import { OWN_LIFE } from '@/utils/inheritance'
+import { OWN_DATA } from '@/utils/inheritance'
 import { readKeyDayListCache, writeKeyDayListCache } from '@/utils/key-day/cache'
 import {
   fetchKeyDayPage,
@@ -33,7 +33,7 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   const userId = () => String(user.userInfo?.id ?? '')
 
   /** The tab may load while its user reads what somebody has left to him. */
-  const life = isInherit ? {} : OWN_LIFE
+  const whose = isInherit ? {} : OWN_DATA
   const list = usePagedList<KeyDay, KeyDayListQuery>({
     fullPage: KEY_DAY_PAGE_SIZE,
     query: () => (chosen.value ? { categoryId: chosen.value, isPrivate: isPrivate.value } : undefined),
@@ -43,7 +43,7 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
     },
     async fetch({ cursor, query, signal }) {
       const owner = userId()
-      const [, page] = await fetchKeyDayPage(query, cursor, { signal, isShowToast: false, ...life })
+      const [, page] = await fetchKeyDayPage(query, cursor, { signal, isShowToast: false, ...whose })
       if (page && !cursor && !isInherit && owner === userId()) writeKeyDayListCache(owner, query, page)
       return page && { items: page.keyDays, next: page.nextCursor }
     },
@@ -53,7 +53,7 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   const unconfirmed = usePagedList<KeyDay, boolean>({
     query: () => (isInherit ? undefined : isPrivate.value),
     async fetch({ query, signal }) {
-      const [, answer] = await fetchKeyDaysWithoutConfirm(query, { signal, isShowToast: false, ...life })
+      const [, answer] = await fetchKeyDaysWithoutConfirm(query, { signal, isShowToast: false, ...whose })
       return answer && { items: answer.keyDays }
     },
   })
