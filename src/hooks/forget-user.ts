@@ -13,7 +13,6 @@ export async function forgetUser(userId: string): Promise<void> {
   for (const { key } of drafts) removeMomentEditorDraft(key, userId)
   const vault = useSafeBoxAttachmentDraftStore()
   const attached = Object.values(vault.drafts).filter((draft) => draft.userId === userId)
-  const pictures = drafts.flatMap(({ draft }) => draft?.selectedMedia ?? []).map(({ id }) => id)
   await vault.removeDrafts(attached.map(({ taskId }) => taskId))
-  await useUploadTaskStore().disposeUploadTasks(pictures, { cleanupSource: true })
+  await useUploadTaskStore().disposeTasksOf(userId)
 }

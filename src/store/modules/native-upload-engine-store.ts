@@ -347,11 +347,19 @@ export const useUploadTaskStore = defineStore(
      * Stops and deletes tasks, for files that were removed or whose page is done with them. `cleanupSource` also
      * deletes the app's copies of the files.
      */
-    async function disposeUploadTasks(taskIds: string[], { cleanupSource = false } = {}): Promise<void> {
-      const own = taskIds.filter(ownTask)
-      if (!own.length) return
-      await disposeInEngine(own, cleanupSource)
-      own.forEach(forget)
+    const disposeUploadTasks = (taskIds: string[], { cleanupSource = false } = {}): Promise<void> =>
+      dispose(taskIds.filter(ownTask), cleanupSource)
+
+    async function dispose(taskIds: string[], cleanupSource: boolean): Promise<void> {
+      if (!taskIds.length) return
+      await disposeInEngine(taskIds, cleanupSource)
+      taskIds.forEach(forget)
+    }
+
+    /** For a closed account, whose session may have ended before. */
+    function disposeTasksOf(userId: string): Promise<void> {
+      const taskIds = Object.keys(tasks.value).filter((taskId) => tasks.value[taskId]!.userId === userId)
+      return dispose(taskIds, true)
     }
 
     /** At the end of a session. Nobody could tell later whose they are. */
@@ -371,6 +379,7 @@ export const useUploadTaskStore = defineStore(
       registerNativeEngineTasks,
       startUploadTasks,
       disposeUploadTasks,
+      disposeTasksOf,
       forgetOwnerless,
       syncTaskSnapshot,
     }

@@ -1,0 +1,38 @@
+import '@/kit/stand-ins'
+import { expect, test } from 'vitest'
+import { createApp } from 'vue'
+import { files } from '@/kit/files'
+import { storage } from '@/kit/storage'
+import { createStores } from '@/store'
+import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
+import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
+import { useUserStore } from '@/store/modules/user'
+import { startService } from '@/testing/pages'
+import { createTasksFromUris } from '@/utils/native-upload-engine'
+import { watchClosing } from './close-account'
+
+/** The user has chosen a file for the vault. */
+async function choose(id: string): Promise<string> {
+  const url = await files.add('_doc', new File(['dear you'], `${id}.txt`))
+  const { tasks = [] } = await createTasksFromUris({ uris: [{ uri: url, clientTaskId: id }] })
+  useUploadTaskStore().registerNativeEngineTasks(tasks)
+  const item = { scopeKey: 'editor', safeBoxFileId: 'item', safeBoxFileTitle: '' }
+  useSafeBoxAttachmentDraftStore().addDrafts([{ id, type: 'file', url }], item)
+  return url
+}
+
+test('when the answer to a closing was lost, the files of the account still leave the phone, and no others', async () => {
+  startService()
+  createApp({}).use(createStores())
+  const user = useUserStore()
+  user.setUserInfo({ id: 'other' })
+  const kept = await choose('letter')
+  user.setUserInfo({ id: 'closed' })
+  const left = await choose('will')
+  user.logout()
+  storage.set('varnel:account:closing', 'closed')
+
+  watchClosing()
+  await expect.poll(() => storage.get('varnel:account:closing')).toBe('')
+  expect([await files.exists(kept), await files.exists(left)]).toEqual([true, false])
+})
