@@ -6,6 +6,8 @@ import type { Moment } from './records'
 
 const SIZES_KEY = 'varnel:media_sizes'
 const MAX_SIZES = 300
+/** The sides of small pictures are rounded: up to this difference the proportions count as the same. */
+const TOLERANCE = 0.05
 /** While pictures scroll by, they are stored together. In ms. */
 const STORE_DELAY = 1000
 const mediaSizes = new Map(storage.get(SIZES_KEY) || [])
@@ -25,22 +27,30 @@ export function forgetMediaSizes(): void {
 }
 bus.on('user:session-ended', forgetMediaSizes)
 
+const haveSameShape = (one: Size, other: Size) =>
+  Math.abs((one.width * other.height) / (one.height * other.width) - 1) < TOLERANCE
+
 /**
  * Remembers image sizes, so that space is reserved before loading. In pixels. Of a picture that the service gives in
- * several sizes, the largest counts: its place must not change from one page to the next.
+ * several sizes, the largest counts: its place must not change from one page to the next. Other proportions correct a
+ * size that was stored wrongly.
  */
 export function setCachedMediaSize(address: string, width: number, height: number): void {
   const key = originalAddress(address)
   const known = mediaSizes.get(key)
-  if (!key || !width || !height || (known && known.width >= width)) return
-  mediaSizes.set(key, { width, height })
+  const size = { width, height }
+  if (!key || !width || !height) return
+  if (known && known.width >= width && haveSameShape(known, size)) return
+  mediaSizes.set(key, size)
   storeTimer ??= setTimeout(store, STORE_DELAY)
 }
 
 export const getCachedMediaSize = (address: string): Size | undefined =>
   mediaSizes.get(originalAddress(address))
 
+/** What was measured stays: the service may have the sides of a turned video the wrong way round. */
 export function rememberVideoSize({ media }: Moment): void {
   const [video] = media.videos
-  if (video) setCachedMediaSize(coverOf(video), video.width, video.height)
+  if (video && !getCachedMediaSize(coverOf(video)))
+    setCachedMediaSize(coverOf(video), video.width, video.height)
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { storage } from '@/kit/storage'
-import { getCachedMediaSize } from './media-sizes'
+import { getCachedMediaSize, setCachedMediaSize } from './media-sizes'
 import { readMoment } from './records'
 import {
   readStoryDetailCache,
@@ -62,4 +62,16 @@ test('the size of a video is read from its record, whatever the fields are calle
   writeStoryDetailCache(readMoment({ id: 'c', media: { videos: [video] } }))
   const cover = 'https://s/v.mp4?x-tos-process=video/snapshot,t_1000,f_jpg'
   expect(getCachedMediaSize(cover)).toEqual({ width: 720, height: 1280 })
+})
+
+test('a video whose sides are stored the wrong way round gets its real size, and keeps it', () => {
+  const turned = readMoment({
+    id: 'd',
+    media: { videos: [{ url: 'https://s/d.mp4', width: 1920, height: 1080 }] },
+  })
+  writeStoryDetailCache(turned)
+  setCachedMediaSize('https://s/d.mp4', 1080, 1920)
+  writeStoryDetailCache(turned)
+  setCachedMediaSize('https://s/d.mp4', 135, 239)
+  expect(getCachedMediaSize('https://s/d.mp4')).toEqual({ width: 1080, height: 1920 })
 })
