@@ -332,3 +332,14 @@ test('rows load with what stands above them, and wait for it', async () => {
   isTopKnown.value = false
   expect([items.value.length, state.value], 'also while the top loads again').toEqual([2, 'ready'])
 })
+
+test('rows wait only a second for a top that does not come', async () => {
+  const rows = newList()
+  const { items, loadMore } = afterTop(rows, () => false)
+  void loadMore()
+  await vi.advanceTimersByTimeAsync(5000)
+  await requests[0]!.answer(page('ab'))
+  expect(items.value).toEqual([])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(items.value).toHaveLength(2)
+})
