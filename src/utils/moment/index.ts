@@ -1,4 +1,5 @@
 import dayjs from 'dayjs'
+import { shorten } from '../text'
 import type { UploadMediaItem } from '../upload-media-item'
 import { htmlToPlainText } from './plain-text'
 import type { Moment } from './records'
@@ -68,6 +69,13 @@ export function plainContent(
   const text = is_plain_content ? content : htmlToPlainText(content, keepBreaks)
   return keepBreaks ? text : text.replace(BLANKS_AFTER_PUNCTUATION, '$1').replace(/\s+/g, ' ').trim()
 }
+
+/** Enough for the three lines that cards show. */
+const START_LENGTH = 150
+
+/** The start of the text, for a card: laying out a whole one takes long. */
+export const startOfText = (moment: Moment): string =>
+  shorten(moment.content ? plainContent(moment) : moment.title, START_LENGTH, '…')
 
 /** Whether the editor opens with the pictures first. */
 export const getInitialHasMedia = ({ init_has_media, media }: Moment): boolean =>
