@@ -98,6 +98,15 @@ test('a download ends with its page, and goes on from the progress last shown', 
   expect(storage.get('tos_download_progress_letter')).toBe('')
 })
 
+test('a download that begins again while the engine still ends the former one succeeds', async () => {
+  const page = effectScope(true)
+  void page.run(useTosDownloader)!.startDownload(file)
+  await expect.poll(() => requestCount).toBe(1)
+  answers = ['file']
+  page.stop()
+  expect(await outcomeOf(createDownloader().startDownload(file))).toMatch(/给你\.pdf$/)
+})
+
 test('a download whose page closes before there is a credential is not sent', async () => {
   let answer = (_credential: object) => {}
   service.answers.tmp_key = new Promise((resolve) => (answer = resolve))

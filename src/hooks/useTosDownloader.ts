@@ -77,7 +77,8 @@ export function useTosDownloader() {
         finish(event.savePath || savePath)
       }),
       'native-download-error': onEvent(retryOrFail),
-      'native-download-cancelled': onEvent(retryOrFail),
+      // Only a closing page cancels: it had begun the same file, so the engine has ignored this download.
+      'native-download-cancelled': onEvent((download) => retryOrFail(download)),
     })
     if (!stopListening) throw new Error(FAILED)
     const { taskId = `download_${crypto.randomUUID()}`, fileName } = options
@@ -116,7 +117,7 @@ export function useTosDownloader() {
   }
 
   const onEvent = (handle: (download: Download, event: DownloadEvent) => void) => (event: DownloadEvent) => {
-    if (event.taskId === running.value?.taskId) handle(running.value, event)
+    if (running.value?.isSent && event.taskId === running.value.taskId) handle(running.value, event)
   }
 
   function showProgress({ taskId }: Download, event: DownloadEvent): void {
@@ -125,7 +126,10 @@ export function useTosDownloader() {
     storage.set(progressKey(taskId), progress.value)
   }
 
-  function retryOrFail(download: Download, { errorCode = '', errorMessage }: DownloadEvent): void {
+  function retryOrFail(
+    download: Download,
+    { errorCode = '', errorMessage }: Partial<DownloadEvent> = {},
+  ): void {
     const message = errorMessage || FAILED
     if (download.hasNewCredential) return download.fail(new Error('TOS 临时凭证刷新超过 2 次，请稍后重试'))
     if (!CREDENTIAL_FAILURE.test(`${errorCode} ${message}`)) return download.fail(new Error(message))
