@@ -17,6 +17,7 @@ export const useAppLockStore = defineStore('app-lock', () => {
   let isInFront = true
   let trips: Trip[] = []
   const lastTrip = () => trips.findLast((trip) => trip.isOpen())
+  const isAnswered = (trip: Trip) => trip.isOpen() && trip.timeLeft() <= GRACE_TIME
 
   function addTrip(time: number): Trip {
     const trip = timeWindow(time)
@@ -31,6 +32,8 @@ export const useAppLockStore = defineStore('app-lock', () => {
    */
   function beginTrip(time = TRIP_TIME): Trip | undefined {
     const isUserHere = isInFront || lastTrip() !== undefined
+    // A return from here must end this trip, not the time after an unlock.
+    if (isInFront) trips = trips.filter((trip) => !isAnswered(trip))
     return isUserHere && !isResumeAuthActive.value ? addTrip(time) : undefined
   }
 
@@ -50,7 +53,6 @@ export const useAppLockStore = defineStore('app-lock', () => {
   function comeBack(): boolean {
     isInFront = true
     // The next screen may be opening already when the phone reports the return from an answered one.
-    const isAnswered = (trip: Trip) => trip.isOpen() && trip.timeLeft() <= GRACE_TIME
     const trip = trips.find(isAnswered) ?? lastTrip()
     trip?.close()
     trips = trips.filter((other) => other.isOpen())
