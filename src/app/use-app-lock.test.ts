@@ -122,7 +122,12 @@ const trips: [name: string, before: () => unknown, asks: boolean, vaultStaysOpen
     ['to a permission dialog', askForCamera, false, true],
     ['to a permission dialog, for an hour', askForCamera, true, true, HOUR],
     ['to the settings', () => openPermissionSettings(() => {}), false, true],
-    ['to the settings right after unlocking', () => (unlock(), openPermissionSettings(() => {})), false, true],
+    [
+      'to the settings right after unlocking',
+      () => (unlock(), openPermissionSettings(() => {})),
+      false,
+      true,
+    ],
     ['to settings that do not open', () => openPermissionSettings(() => false), true, true],
     ['while a dialog of the app asks for a permission', refusePermission, true, true],
   ]
