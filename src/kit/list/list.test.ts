@@ -111,6 +111,19 @@ test('a removed row is animated, and the rows below it move up', async () => {
   await expect.poll(() => row(2)).toBeUndefined()
 })
 
+test('the row below a removed one that began above the visible area takes its place', async () => {
+  await scroll(4000)
+  const first = [...document.querySelectorAll<HTMLElement>('.row')].find(
+    (one) => one.getBoundingClientRect().bottom > 0,
+  )!
+  const [id, top] = [parseInt(first.textContent!), first.getBoundingClientRect().top]
+  expect(top).toBeLessThan(0)
+  parent.items = parent.items.filter((item) => item.id !== id)
+  await waitForList()
+  await Promise.all(document.getAnimations().map(({ finished }) => finished))
+  expect(topOf(id + 1)).toBeCloseTo(top, 0)
+})
+
 test('a row keeps its state while it is not rendered, until its item is removed', async () => {
   row(2)!.querySelector('div')!.click()
   await scroll(8000)

@@ -54,8 +54,8 @@ export function useRowWindow(
   let rowTops = computeRowTops()
   /** The last known scroll position: reading it more often would slow the list. */
   const view = { offset: 0, height: innerHeight, rows: 0, toEnd: Infinity }
-  /** The first visible row and its position. */
-  let anchor: { key: Key; offset: number; rowTop: number } | undefined
+  /** The first visible row and its top. */
+  let anchor: { key: Key; rowTop: number } | undefined
   const range = shallowRef(rangeOf(0, rowAt(view.height) + 1))
   /** The last scroll position, corrected when the anchor moves the content. */
   let lastOffset = 0
@@ -133,18 +133,18 @@ export function useRowWindow(
     })
     const index = rowAt(view.offset - view.rows)
     const key = keys.value[index]
-    const element = key === undefined ? undefined : renderedRows.get(key)
     // If something above the rows is visible, the rows move with it.
     anchor =
-      element && view.offset > view.rows
-        ? { key: key!, offset: offsetOf(element), rowTop: rowTops[index]! }
+      key !== undefined && renderedRows.has(key) && view.offset > view.rows
+        ? { key, rowTop: rowTops[index]! }
         : undefined
   }
 
+  /** Measures only the container: its rows may be moving to close a gap. */
   function keepAnchorInPlace(): void {
-    const element = anchor && renderedRows.get(anchor.key)
-    if (!element) return
-    const shift = offsetOf(element) - anchor!.offset
+    const index = anchor && renderedRows.has(anchor.key) ? keys.value.indexOf(anchor.key) : -1
+    if (index < 0) return
+    const shift = offsetOf(container.value!) - view.rows + rowTops[index]! - anchor!.rowTop
     if (Math.abs(shift) < 1) return
     const before = scroller.value!.scrollTop
     scroller.value!.scrollTop += shift
