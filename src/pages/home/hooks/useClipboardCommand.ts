@@ -9,6 +9,8 @@ import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
 import { toastHelper } from '@/utils/toast'
 
 const CODE = /VNKEY([\w-]{64})/
+/** How often to look whether a sheet or dialog above the page has closed, in ms. */
+const TURN_DELAY = 200
 const ignore = () => undefined
 
 /**
@@ -75,13 +77,17 @@ export function useClipboardCommand() {
   }
   const closeCommandModal = () => void (command.value = undefined)
 
-  const checkInTurn = () => showInTurn(() => void checkClipboard())
+  let turn: ReturnType<typeof setTimeout> | undefined
+  /** Waits for what lies above this page, but not while another page covers it: `onShow` comes after that. */
+  function checkInTurn(): void {
+    clearTimeout(turn)
+    if (!isDue || !isInFront()) return
+    if (canAsk()) void checkClipboard()
+    else turn = setTimeout(checkInTurn, TURN_DELAY)
+  }
   onShow(checkInTurn)
-  bus.on('app:enter-foreground', () => {
-    isDue = true
-    checkInTurn()
-  })
-  bus.on('auth:success', checkInTurn)
+  // `onShow` follows at each return.
+  bus.on('app:enter-foreground', () => (isDue = true))
 
   return { command, checkClipboard, handleCommand, closeCommandModal }
 }

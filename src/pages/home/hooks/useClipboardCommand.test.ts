@@ -1,0 +1,40 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import { bus } from '@/kit/bus'
+import { clipboard } from '@/kit/clipboard'
+import { controls } from '@/kit/controls'
+import { openLayer } from '@/kit/layers'
+import { navigateTo } from '@/kit/pages'
+import { pause } from '@/kit/pause'
+import { open, runPages, tap } from '@/testing/pages'
+import { useClipboardCommand } from './useClipboardCommand'
+
+const home = defineComponent(() => (useClipboardCommand(), () => undefined))
+beforeAll(() => runPages({ home }, ['other']))
+
+function comeBack() {
+  controls.raise('hideApp')
+  bus.emit('app:enter-foreground')
+  controls.raise('showApp')
+}
+
+test('a copied code is asked about when the sheet has closed; a covered page looks for none', async () => {
+  vi.spyOn(clipboard, 'canReadUnasked').mockResolvedValue(true)
+  controls.set('clipboard.read', { answer: '' })
+  controls.set('clipboard.write', { answer: undefined })
+  await open('/home')
+  const closeSheet = openLayer({})
+  controls.set('clipboard.read', { answer: `VNKEY${'a'.repeat(64)}` })
+  comeBack()
+  await pause(300)
+  expect(document.body.innerText).not.toContain('继承码')
+  closeSheet()
+  await expect.poll(() => document.body.innerText).toContain('继承码')
+  tap('暂不')
+
+  await new Promise<void>((complete) => navigateTo({ url: '/other', complete }))
+  comeBack()
+  const timers = vi.spyOn(window, 'setTimeout')
+  await pause(1000)
+  expect(timers.mock.calls.length, 'no look after look').toBeLessThan(4)
+})
