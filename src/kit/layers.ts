@@ -7,7 +7,11 @@ interface Layer {
   /** The page that shows it. The phone's own layers have none and lie above all pages. */
   page?: Page
   zIndex?: number
-  /** Called by a tap on the mask and by the back key. Without it the back key asks the page. */
+  /**
+   * Called by a tap on the mask and by the back key. Without it:
+   * - a layer of a page must be answered, and the back key asks the page;
+   * - one above all pages draws nothing: it only keeps others from opening by themselves.
+   */
   close?: () => void
 }
 
@@ -56,7 +60,8 @@ export function useLayer(
 
 /** For the back key. Returns false if the top page should decide. */
 export function closeTopLayer(): boolean {
-  const close = (ofPage().at(-1) ?? ofPage(topPage()).at(-1))?.close
+  const abovePages = ofPage().findLast((layer) => layer.close)
+  const close = (abovePages ?? ofPage(topPage()).at(-1))?.close
   close?.()
   return close !== undefined
 }

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { defineComponent, h, nextTick, type Ref, ref } from 'vue'
 import { controls } from '@/kit/controls'
 import { loadDialogs, showModal } from '@/kit/dialogs'
+import { openLayer } from '@/kit/layers'
 import { navigateTo, onBackPress, pageList } from '@/kit/pages'
 import { pause } from '@/kit/pause'
 import { open, runPages } from '@/testing/pages'
@@ -147,6 +148,15 @@ test('the back key closes what lies on top; if that must be answered, it asks th
   isQuestionOpen.value = mustBeAnswered.value = true
   await nextTick()
   expect(await press()).toEqual([true, true, true])
+})
+
+test('the back key closes a sheet also while the app waits for a question of the system', async () => {
+  const endWaiting = openLayer({})
+  isSheetOpen.value = true
+  await nextTick()
+  controls.raise('pressBack')
+  expect([isSheetOpen.value, events.includes('asked')]).toEqual([false, false])
+  endWaiting()
 })
 
 test('field and button of a tall sheet are above the keyboard, and a later dialog is above the sheet', async () => {
