@@ -117,7 +117,12 @@ export default defineConfig(
           message: "iOS before 16.4 can't load such a file.",
         },
         {
-          selector: 'Identifier[name=/^to(Reversed|Sorted|Spliced)$/]',
+          selector:
+            'Identifier[name=/^(to(Reversed|Sorted|Spliced)|groupBy|withResolvers|canParse|fromAsync)$/]',
+          message: 'Chrome 108 and iOS 15 lack it.',
+        },
+        {
+          selector: 'MemberExpression[object.name="AbortSignal"][property.name="any"]',
           message: 'Chrome 108 and iOS 15 lack it.',
         },
       ],

@@ -2,3 +2,22 @@
 Element.prototype.checkVisibility ??= function (this: Element) {
   return this.getClientRects().length > 0 && getComputedStyle(this).visibility === 'visible'
 }
+
+// iOS before 16 lacks it.
+AbortSignal.timeout ??= (delay: number) => {
+  const ending = new AbortController()
+  setTimeout(() => ending.abort(), delay)
+  return ending.signal
+}
+
+// iOS before 15.5 lacks it. There it keeps only taps away.
+if (!('inert' in HTMLElement.prototype))
+  Object.defineProperty(HTMLElement.prototype, 'inert', {
+    get(this: HTMLElement) {
+      return this.hasAttribute('inert')
+    },
+    set(this: HTMLElement, isInert: boolean) {
+      this.toggleAttribute('inert', isInert)
+      this.style.pointerEvents = isInert ? 'none' : ''
+    },
+  })
