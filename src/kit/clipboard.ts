@@ -14,7 +14,7 @@ export const clipboard = {
   /** Browsers may ask the user first, which needs a tap. */
   async canReadUnasked(): Promise<boolean> {
     const permission = { name: 'clipboard-read' as PermissionName }
-    const status = await navigator.permissions.query(permission).catch(() => undefined)
+    const status = await navigator.permissions?.query(permission).catch(() => undefined)
     return status?.state === 'granted'
   },
   read: controlledAsync('clipboard.read', async (): Promise<string> => {

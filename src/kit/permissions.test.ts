@@ -1,4 +1,5 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
+import { clipboard } from './clipboard'
 import { controls } from './controls'
 import { permissions } from './permissions'
 
@@ -6,7 +7,10 @@ const CAMERA = 'android.permission.CAMERA'
 const FINE = 'android.permission.ACCESS_FINE_LOCATION'
 const COARSE = 'android.permission.ACCESS_COARSE_LOCATION'
 
-afterEach(() => controls.reset())
+afterEach(() => {
+  controls.reset()
+  vi.restoreAllMocks()
+})
 
 test.each([
   ['granted', 1, 3],
@@ -31,6 +35,16 @@ test.each([
     expect(await permissions.iosStatus('location')).toBe(iosStatus)
   },
 )
+
+test('where the browser tells no permissions, what can be used counts as granted', async () => {
+  vi.spyOn(navigator, 'permissions', 'get').mockReturnValue(undefined as never)
+  const find = vi.spyOn(navigator.geolocation, 'getCurrentPosition')
+  find.mockImplementation((found) => found({} as GeolocationPosition))
+  expect((await permissions.request([FINE])).granted).toEqual([FINE])
+  find.mockImplementation((_, failed) => failed!({} as GeolocationPositionError))
+  expect((await permissions.request([FINE])).refused).toEqual([FINE])
+  expect(await clipboard.canReadUnasked()).toBe(false)
+})
 
 test('the dialog does not ask for what is already granted', async () => {
   controls.set('permissions.camera', { answer: 'granted' })

@@ -70,7 +70,7 @@ export async function permissionState(facility: Facility): Promise<PermissionSta
   if (behaviour) return answeredByTest.has(behaviour) ? (behaviour.answer as PermissionState) : 'undecided'
   const permission = BROWSER_PERMISSIONS[facility]
   if (!permission || (permission.device && !(await hasDevice(permission.device)))) return 'granted'
-  const status = await navigator.permissions.query({ name: permission.name }).catch(() => undefined)
+  const status = await navigator.permissions?.query({ name: permission.name }).catch(() => undefined)
   return status?.state === 'granted' ? 'granted' : status?.state === 'denied' ? 'blocked' : 'undecided'
 }
 
@@ -85,9 +85,14 @@ export async function askForPermission(facility: Facility): Promise<PermissionSt
     answeredByTest.add(behaviour)
     return behaviour.answer as PermissionState
   }
-  await BROWSER_PERMISSIONS[facility]?.ask().catch(() => {})
+  const isUsable = await BROWSER_PERMISSIONS[facility]?.ask().then(
+    () => true,
+    () => false,
+  )
   const state = await permissionState(facility)
-  return state === 'undecided' ? 'refused' : state
+  if (state !== 'undecided') return state
+  // iOS before 16 and Android's web view tell no states.
+  return isUsable && !navigator.permissions ? 'granted' : 'refused'
 }
 
 const listeners = new Set<PermissionRequestListener>()
