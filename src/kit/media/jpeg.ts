@@ -8,14 +8,37 @@ export interface Region extends Size {
   y: number
 }
 
+export interface EncodeRequest {
+  file: Blob
+  quality: number
+  size?: Size
+  region?: Region
+}
+
+/** False on iOS before 16.4. */
+export const canWorkersDraw = 'OffscreenCanvas' in globalThis
+
+export async function encode({ file, quality, size, region }: EncodeRequest): Promise<Blob> {
+  const picture = await createImageBitmap(file)
+  const from = region ?? { x: 0, y: 0, width: picture.width, height: picture.height }
+  return toJpeg(picture, from, size ?? from, quality)
+}
+
 /** Draws a part of a picture or video and encodes it. `quality` is 0 to 1. */
 export function toJpeg(source: CanvasImageSource, from: Region, to: Size, quality: number): Promise<Blob> {
-  const canvas = new OffscreenCanvas(to.width, to.height)
-  const context = canvas.getContext('2d')!
+  const canvas = canWorkersDraw ? new OffscreenCanvas(1, 1) : document.createElement('canvas')
+  canvas.width = to.width
+  canvas.height = to.height
+  const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D
   // JPEG has no transparency: without white, clear areas turn black.
   context.fillStyle = '#fff'
   context.fillRect(0, 0, to.width, to.height)
   context.imageSmoothingQuality = 'high'
   context.drawImage(source, from.x, from.y, from.width, from.height, 0, 0, to.width, to.height)
-  return canvas.convertToBlob({ type: 'image/jpeg', quality })
+  if ('convertToBlob' in canvas) return canvas.convertToBlob({ type: 'image/jpeg', quality })
+  return new Promise((resolve, reject) => {
+    const finish = (blob: Blob | null) =>
+      blob ? resolve(blob) : reject(new Error('the picture is too large'))
+    canvas.toBlob(finish, 'image/jpeg', quality)
+  })
 }

@@ -1,7 +1,6 @@
 /** Reads and writes pictures and videos with the browser's own functions. */
 
-import type { EncodeRequest } from './encode-worker'
-import { type Region, type Size, toJpeg } from './jpeg'
+import { canWorkersDraw, encode, type EncodeRequest, type Region, type Size, toJpeg } from './jpeg'
 
 export type { Region, Size }
 
@@ -15,7 +14,7 @@ export async function measurePicture(file: Blob): Promise<Size> {
 
 /**
  * `quality` is 0 to 1. Without `region` the whole picture is used, without `size` its own size. Runs in a worker,
- * because a large photo would stop the page for some frames.
+ * where those can draw, because a large photo would stop the page for some frames.
  */
 export async function encodePicture(
   file: Blob,
@@ -23,13 +22,15 @@ export async function encodePicture(
   size?: Size,
   region?: Region,
 ): Promise<Blob> {
+  const request: EncodeRequest = { file, quality, size, region }
+  if (!canWorkersDraw) return encode(request)
   const worker = new Worker(new URL('./encode-worker.ts', import.meta.url), { type: 'module' })
   try {
     return await new Promise<Blob>((resolve, reject) => {
       const fail = () => reject(new Error('the picture cannot be read'))
       worker.onerror = fail
       worker.onmessage = ({ data }: MessageEvent<Blob | undefined>) => (data ? resolve(data) : fail())
-      worker.postMessage({ file, quality, size, region } satisfies EncodeRequest)
+      worker.postMessage(request)
     })
   } finally {
     worker.terminate()
