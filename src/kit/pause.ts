@@ -1,10 +1,15 @@
 export const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
-/** Until the next frame shows. A hidden app draws none. */
+/** Until the next frame shows, or the app hides: then it draws none. */
 export const untilPainted = (): Promise<void> =>
   new Promise((resolve) => {
-    if (document.hidden) resolve()
-    else requestAnimationFrame(() => setTimeout(resolve))
+    if (document.hidden) return resolve()
+    const end = () => {
+      document.removeEventListener('visibilitychange', end)
+      resolve()
+    }
+    document.addEventListener('visibilitychange', end)
+    requestAnimationFrame(() => setTimeout(end))
   })
 
 const IDLE_PAUSE = 300

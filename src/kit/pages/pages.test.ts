@@ -119,6 +119,15 @@ test('a page that is uncovered while the app is hidden shows when the app does',
   expect(events.slice(-2)).toEqual(['app show', 'home show'])
 })
 
+test('a page tapped just before the phone locks opens, though no frame comes until the return', async () => {
+  const frames = vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0)
+  navigateTo({ url: '/a', animationType: 'none' })
+  await pause(50)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await expect.poll(() => pageList().length).toBe(2)
+  frames.mockRestore()
+})
+
 test('redirectTo and reLaunch unload the old pages, the top one first', async () => {
   await finished(navigateTo, '/a')
   events = []
