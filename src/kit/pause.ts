@@ -21,9 +21,10 @@ export async function untilIdle(): Promise<void> {
 }
 
 /** One after another, each when the phone is idle again. A failed one doesn't end the others. */
-export async function runWhileIdle(tasks: (() => unknown)[]): Promise<void> {
+export async function runWhileIdle(tasks: (() => unknown)[], isNeeded = () => true): Promise<void> {
   for (const task of tasks) {
     await untilIdle()
+    if (!isNeeded()) return
     await Promise.resolve()
       .then(task)
       .catch(() => {})

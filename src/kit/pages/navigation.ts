@@ -49,7 +49,7 @@ let latest: object | undefined
 function afterNavigation(): void {
   markFrontPage()
   const top = topPage()
-  if (top) void preloadNext(top)
+  if (top) preloadNext(top)
 }
 
 /**

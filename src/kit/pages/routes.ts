@@ -59,9 +59,18 @@ export function preload(url: string): void {
   loadCode(url)?.catch(() => {})
 }
 
-/** For the pages that are likely to be opened from this one. */
-export const preloadNext = (page: Page): Promise<void> =>
-  runWhileIdle((page.window.next ?? []).map((route) => () => page.isClosed || loadCode(route)))
+let latestRound = 0
+
+/** For the pages that are likely to be opened from this one. Only the latest round goes on, while its page is open. */
+export function preloadNext(page: Page): void {
+  const missing = (page.window.next ?? []).filter((route) => !routes[route]?.component)
+  if (!missing.length) return
+  const round = ++latestRound
+  void runWhileIdle(
+    missing.map((route) => () => loadCode(route)),
+    () => round === latestRound && !page.isClosed,
+  )
+}
 
 export async function makePage(operation: string, url: string, animation?: Animation, duration = 300) {
   const { route, query } = parseAddress(url)
