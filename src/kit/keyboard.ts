@@ -5,8 +5,8 @@ import { isInFrame } from './frame'
 
 /**
  * The soft keyboard covers the lower part of the app. The mode of the top page says who makes room: the page itself
- * ("adjustNothing"), or the kit, by scrolling to the field and moving the page up if that isn't enough ("adjustPan") or by making the page
- * shorter ("adjustResize").
+ * ("adjustNothing"), or the kit, by scrolling to the field and moving the page up if that isn't enough ("adjustPan"),
+ * or by making the page shorter ("adjustResize").
  */
 export type KeyboardMode = 'adjustNothing' | 'adjustPan' | 'adjustResize'
 type HeightListener = (height: number) => void
@@ -48,13 +48,6 @@ export const hide = controlled('keyboard.hide', (): void => {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   virtual?.hide()
 })
-
-/** Event handler for a scrolling element: scrolls the focused field into view. */
-export function showField({ currentTarget }: Event): void {
-  const field = document.activeElement
-  if (currentTarget instanceof Element && currentTarget.contains(field))
-    field?.scrollIntoView({ block: 'nearest' })
-}
 
 /** Where the last finger touched: in a long text, the line with the caret. 0 when the text has moved since. */
 let touchedAt = 0
