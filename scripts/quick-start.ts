@@ -23,7 +23,8 @@ export const quickStart = (): Plugin => ({
       const styles = files.flatMap(({ viteMetadata }) => [...(viteMetadata?.importedCss ?? [])])
       const links = [
         ...files.map(({ fileName }) => ({ rel: 'modulepreload', href: `/${fileName}` })),
-        ...styles.map((style) => ({ rel: 'stylesheet', href: `/${style}` })),
+        // Without the link `boot.ts` loads the styles again.
+        ...styles.map((style) => ({ rel: 'stylesheet', href: `/${style}`, onerror: 'this.remove()' })),
       ]
       return links
         .filter(({ href }) => !html.includes(href))

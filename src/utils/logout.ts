@@ -1,4 +1,5 @@
 import { restart } from '@/kit/app'
+import { closeLayers } from '@/kit/layers'
 import { logger } from '@/kit/log'
 import { platform } from '@/kit/system'
 import { isLogoutRestartGuardActive, markLogoutRestartGuard } from './logout-state'
@@ -20,6 +21,8 @@ export function logoutAndRestart(): void {
 }
 
 function openLaunchPage(): void {
+  // A photo or a question of the ended session would stay above the page.
+  closeLayers()
   resetNavigationLock('app')
   guardedReLaunch({
     url: '/pages/launch/index',

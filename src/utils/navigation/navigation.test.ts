@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type Component, createApp, h } from 'vue'
 import { runApp } from '@/kit/app'
 import { controls } from '@/kit/controls'
+import { previewImage } from '@/kit/media'
 import { defineRoutes, pageList, reLaunch } from '@/kit/pages'
 import PageStack from '@/kit/pages/PageStack.vue'
 import { pause } from '@/kit/pause'
@@ -79,13 +80,17 @@ test('going back from the only page opens the home page', async () => {
   await expect.poll(stack).toEqual(['pages/home/index'])
 })
 
-test('a logout opens the launch page, even while another page is opening', async () => {
+test('a logout opens the launch page with nothing above it, even while another page is opening', async () => {
+  const isPictureShown = () => document.querySelector('.van-image-preview')?.checkVisibility() ?? false
+  void previewImage({ urls: ['/static/splash.png'] })
+  await expect.poll(isPictureShown).toBe(true)
   guardedRedirectTo({ url: '/pages/location-select/index' })
   // Only Android restarts the program.
   controls.set('system.platform', { answer: 'ios' })
   logoutAndRestart()
   await expect.poll(stack).toContain('pages/location-select/index')
   await expect.poll(stack).toEqual(['pages/launch/index'])
+  await expect.poll(isPictureShown).toBe(false)
   controls.reset()
 })
 
