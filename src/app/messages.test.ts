@@ -29,9 +29,11 @@ let notifications: ReturnType<typeof useSiteNotifications>
 beforeAll(async () => {
   await runPages({}, [HOME, CARD, STORY, ...CLOSED])
   storage.set('varnel:privacy:consent', 'true')
-  service.answers = { register: {}, site_notifications: { notifications: [{ title: '生日' }] } }
+  // The device is never registered: a tapped message opens its page all the same.
+  const register = new Promise<never>(() => {})
+  service.answers = { register, site_notifications: { notifications: [{ title: '生日' }] } }
   notifications = useSiteNotifications(isLocked)
-  await usePushMessages(isLocked).initPushOnce()
+  void usePushMessages(isLocked).initPushOnce()
 })
 
 beforeEach(async () => {
@@ -55,6 +57,15 @@ test('a message that is reported twice opens its page once', async () => {
   await expect.poll(currentRoute).toBe(STORY)
   await pause(1000)
   expect(pageList().map(({ route }) => route)).toEqual([HOME, STORY])
+})
+
+test('a message that has started the app opens its page above the first one', async () => {
+  await open('/pages/launch/index')
+  tapMessage(STORY)
+  await pause(300)
+  expect(currentRoute()).toBe('pages/launch/index')
+  await open(`/${HOME}`)
+  await expect.poll(() => pageList().map(({ route }) => route)).toEqual([HOME, STORY])
 })
 
 test('a message waits for the unlock, and ends with the session', async () => {

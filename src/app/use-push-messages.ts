@@ -38,7 +38,11 @@ function isOnTop(url: PageUrl): boolean {
   const top = pageList().at(-1)
   return top?.route === route && JSON.stringify(top.query) === JSON.stringify(query)
 }
-const isAuthPageOnTop = () => pageList().at(-1)?.route === 'pages/auth/index'
+/** The app is starting or being unlocked: the first page will replace the one on top. */
+function isEntering(): boolean {
+  const top = pageList().at(-1)?.route
+  return !top || top === 'pages/launch/index' || top === 'pages/auth/index'
+}
 
 /** Opens pages from push messages, but only while the app is unlocked. */
 export function usePushMessages(isLocked: Ref<boolean>) {
@@ -56,8 +60,8 @@ export function usePushMessages(isLocked: Ref<boolean>) {
     isStarting = false
     if (!isReady) return
     push.clearBadge()
-    push.addMessageListener(handlePushAction)
   }
+  push.onMessage(handlePushAction)
   push.onDeviceToken(() => void initPushOnce())
 
   function handlePushAction({ custom }: PushMessage): void {
@@ -69,10 +73,10 @@ export function usePushMessages(isLocked: Ref<boolean>) {
     // If there is no such page, the page stack rejects the address.
     const url = `/${route}` as PageUrl
     stopOpening()
-    // Wait until the app is unlocked and the lock's page has closed, or that page would stay below. Above an heir's pages
-    // the new one would show the owner's data.
+    // Wait until the app is unlocked and its first page is open, or the launch or lock page would stay below. Above an
+    // heir's pages the new one would show the owner's data.
     const open = (page: Parameters<typeof guardedNavigateTo>[0]) =>
-      !isLocked.value && !isAuthPageOnTop() && !leaveInheritedPages() && guardedNavigateTo(page)
+      !isLocked.value && !isEntering() && !leaveInheritedPages() && guardedNavigateTo(page)
     stopOpening = retryUntilAccepted(open, { url, scope: 'app' }, () => !isOnTop(url))
   }
 

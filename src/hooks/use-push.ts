@@ -31,6 +31,8 @@ export function usePush() {
   async function init(): Promise<boolean> {
     listen()
     if (!(await startSdk())) return false
+    // Again, if the plugin refused a listener before.
+    listen()
     tellPlugin('Umeng-Push', 'onAppStart')
     const answer = await askPlugin('Umeng-Push', 'getDeviceToken', [])
     if (!answer?.success || !answer.deviceToken) {
@@ -93,10 +95,8 @@ export function usePush() {
   return {
     init,
     clearBadge: () => void askPlugin('Umeng-Push', 'setBadge', [0]),
-    addMessageListener(listener: (message: PushMessage) => void) {
-      onMessage = listener
-      listen()
-    },
+    /** Set it before `init`: phones hand over the message that has opened the app as soon as somebody listens. */
+    onMessage: (listener: (message: PushMessage) => void) => void (onMessage = listener),
     /** Called when the token arrives after `init`. */
     onDeviceToken: (listener: () => void) => void (onToken = listener),
   }
