@@ -1,15 +1,15 @@
 import '@/kit/stand-ins'
 import { expect, test } from 'vitest'
-import { createApp } from 'vue'
+import { createApp, nextTick } from 'vue'
 import { files } from '@/kit/files'
 import { storage } from '@/kit/storage'
 import { createStores } from '@/store'
 import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
 import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
 import { useUserStore } from '@/store/modules/user'
-import { startService } from '@/testing/pages'
+import { service, startService } from '@/testing/pages'
 import { createTasksFromUris } from '@/utils/native-upload-engine'
-import { watchClosing } from './close-account'
+import { closeAccount, watchClosing } from './close-account'
 
 /** The user has chosen a file for the vault. */
 async function choose(id: string): Promise<string> {
@@ -35,4 +35,16 @@ test('when the answer to a closing was lost, the files of the account still leav
   watchClosing()
   await expect.poll(() => storage.get('varnel:account:closing')).toBe('')
   expect([await files.exists(kept), await files.exists(left)]).toEqual([true, false])
+})
+
+test('an account is closed although something of it cannot be removed from the phone yet', async () => {
+  service.answers = { close: {} }
+  const user = useUserStore()
+  user.setToken('token')
+  user.setUserInfo({ id: 'closed' })
+  await nextTick()
+  const broken = { earlier: { earlier: {} } }
+  storage.set('MOMENT_EDITOR_DRAFT_PRIVATE', broken as never)
+  expect(await closeAccount()).toBe(true)
+  expect(storage.get('varnel:account:closing')).toBe('closed')
 })

@@ -1,6 +1,7 @@
 import { watch } from 'vue'
 import { onAppShow } from '@/kit/app'
 import { bus } from '@/kit/bus'
+import { logger } from '@/kit/log'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { storeLogoutMessage } from '@/utils/logout-state'
@@ -15,13 +16,18 @@ declare module '@/kit/storage' {
 }
 
 const KEY = 'varnel:account:closing'
+const log = logger('[CloseAccount]')
 
 async function finish(userId: string): Promise<void> {
   storeLogoutMessage('注销申请已提交，7天内重新登录将自动取消')
-  // The start doesn't need it.
-  const { forgetUser } = await import('./forget-user')
-  await forgetUser(userId)
-  forgetClosing()
+  try {
+    // The start doesn't need it.
+    const { forgetUser } = await import('./forget-user')
+    await forgetUser(userId)
+    forgetClosing()
+  } catch (error) {
+    log.error('the next start removes what is left of the account:', error)
+  }
 }
 
 /** The account is deleted in 7 days unless the user signs in again. */
