@@ -31,10 +31,12 @@ export function mediaOfCard({ videos, image_urls }: MomentMedia): StoryMedia[] {
 /** All lengths are layout units. */
 const PORTRAIT_WIDTH = 300
 const LONG_PHOTO_SIZE: Size = { width: 338, height: 600 }
+/** Height by width. A screenshot of one screen is no long photo. */
+const LONG_PHOTO_SHAPE = 3
 
 /** Whether a photo is so long and narrow that only its top is shown. */
 export const isLongPhoto = ({ width, height }: Size, media: StoryMedia): boolean =>
-  !media.isVideo && height > LONG_PHOTO_SIZE.height && width < LONG_PHOTO_SIZE.width
+  !media.isVideo && height / width >= LONG_PHOTO_SHAPE
 
 /** The place of a single picture until its size is known. */
 export const frameSize = (fullWidth: number): Size => ({
