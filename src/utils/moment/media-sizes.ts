@@ -6,21 +6,27 @@ import type { Moment } from './records'
 
 const SIZES_KEY = 'varnel:media_sizes'
 const MAX_SIZES = 300
+/** The next start begins with the same pictures as this one: their sizes are stored, however many follow. */
+const MAX_FIRST = 50
 /** The sides of small pictures are rounded: up to this difference the proportions count as the same. */
 const TOLERANCE = 0.05
 /** While pictures scroll by, they are stored together. In ms. */
 const STORE_DELAY = 1000
 const mediaSizes = new Map(storage.get(SIZES_KEY) || [])
+const firstUsed = new Set<string>()
 let storeTimer: ReturnType<typeof setTimeout> | undefined
 
 function store(): void {
   storeTimer = undefined
-  storage.set(SIZES_KEY, [...mediaSizes].slice(-MAX_SIZES))
+  const sizes = [...mediaSizes]
+  const first = sizes.filter(([key]) => firstUsed.has(key))
+  storage.set(SIZES_KEY, [...new Map([...sizes.slice(-MAX_SIZES), ...first])])
 }
 
 /** The addresses lead to pictures that others have kept to themselves. */
 export function forgetMediaSizes(): void {
   mediaSizes.clear()
+  firstUsed.clear()
   clearTimeout(storeTimer)
   storeTimer = undefined
   storage.remove(SIZES_KEY)
@@ -45,8 +51,11 @@ export function setCachedMediaSize(address: string, width: number, height: numbe
   storeTimer ??= setTimeout(store, STORE_DELAY)
 }
 
-export const getCachedMediaSize = (address: string): Size | undefined =>
-  mediaSizes.get(originalAddress(address))
+export function getCachedMediaSize(address: string): Size | undefined {
+  const key = originalAddress(address)
+  if (firstUsed.size < MAX_FIRST) firstUsed.add(key)
+  return mediaSizes.get(key)
+}
 
 /** What was measured stays: the service may have the sides of a turned video the wrong way round. */
 export function rememberVideoSize({ media }: Moment): void {

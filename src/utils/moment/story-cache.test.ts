@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { storage } from '@/kit/storage'
-import { getCachedMediaSize, setCachedMediaSize } from './media-sizes'
+import { forgetMediaSizes, getCachedMediaSize, setCachedMediaSize } from './media-sizes'
 import { readMoment } from './records'
 import {
   readStoryDetailCache,
@@ -17,6 +17,7 @@ const signIn = (id: string) => storage.set('user', { token: 't', userInfo: { id 
 beforeEach(() => {
   vi.useFakeTimers()
   signIn('42')
+  forgetMediaSizes()
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -62,6 +63,19 @@ test('the size of a video is read from its record, whatever the fields are calle
   writeStoryDetailCache(readMoment({ id: 'c', media: { videos: [video] } }))
   const cover = 'https://s/v.mp4?x-tos-process=video/snapshot,t_1000,f_jpg'
   expect(getCachedMediaSize(cover)).toEqual({ width: 720, height: 1280 })
+})
+
+test('the sizes of the first pictures of a start are there at the next one, however many were seen later', () => {
+  const addresses = Array.from({ length: 420 }, (_, index) => `https://s/${index}.jpg`)
+  for (const address of addresses) {
+    getCachedMediaSize(address)
+    setCachedMediaSize(address, 960, 1280)
+  }
+  vi.runAllTimers()
+  const stored = new Map(storage.get('varnel:media_sizes') || [])
+  expect(stored.get(addresses[0]!)).toEqual({ width: 960, height: 1280 })
+  expect(stored.has(addresses.at(-1)!)).toBe(true)
+  expect(stored.size).toBeLessThan(addresses.length)
 })
 
 test('a video whose sides are stored the wrong way round gets its real size, and keeps it', () => {
