@@ -34,7 +34,7 @@ export function useMomentMenu({ patch, remove }: MomentPage) {
     const isGone = await deleteMoment(id)
     endLoading()
     if (!isGone) return
-    toastHelper.showToast({ title: '删除成功', icon: 'success' })
+    toastHelper.showToast({ title: '删除成功', icon: 'success', mask: false })
     remove(id)
   }
 
