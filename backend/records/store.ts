@@ -153,6 +153,6 @@ export class Store {
   #removeStrayFiles(): void {
     const known = new Set(this.#state.objects.values().map(({ id }) => hashOf(id)))
     for (const file of readdirSync(this.#files))
-      if (!known.has(/^([\w-]+)(\.\d{1,4})?$/.exec(file)?.[1] ?? '')) rmSync(join(this.#files, file))
+      if (!known.has(/^([\w-]+)(\.s?\d{1,4})?$/.exec(file)?.[1] ?? '')) rmSync(join(this.#files, file))
   }
 }

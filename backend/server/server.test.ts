@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import sharp from 'sharp'
 import { createServer } from 'vite'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
@@ -373,6 +374,20 @@ describe('stored objects', () => {
     const resized = (length: string) => fetch(`${url}?x-tos-process=image/resize,m_lfit,l_${length}`)
     for (const length of ['0', '-1', '10000', '']) expect((await resized(length)).status).toBe(400)
     expect(await (await resized('720')).text()).toBe(drawing)
+  })
+
+  it('makes a smaller picture by its shorter side, so that a long screenshot stays readable', async () => {
+    const app = await services.signedIn('13800000001')
+    const create = { width: 200, height: 900, channels: 3, background: 'red' } as const
+    const { url } = await app.upload(new Uint8Array(await sharp({ create }).jpeg().toBuffer()))
+    const sizeOf = async (limit: string) => {
+      const answer = await fetch(`${url}?x-tos-process=image/auto-orient,1/resize,m_lfit,${limit}`)
+      const { width, height } = await sharp(await answer.arrayBuffer()).metadata()
+      return [width, height]
+    }
+    expect(await sizeOf('s_100')).toEqual([100, 450])
+    expect(await sizeOf('l_100')).toEqual([22, 100])
+    expect(await sizeOf('s_300')).toEqual([200, 900])
   })
 
   it('opens a vault object to its owner alone, and only while his vault is open', async () => {

@@ -24,10 +24,12 @@ export function uprightPicture(address: string): string {
   return cleaned.replace(`${PROCESS}image/`, `${PROCESS}image/${AUTO_ORIENT}/`)
 }
 
-/** A smaller picture: `longerSide` is in pixels. */
-export function pictureOfSize(address: string, longerSide: number): string {
+/**
+ * A smaller picture. `shorterSide` is in pixels: by the longer side a long screenshot would be too narrow to read.
+ */
+export function pictureOfSize(address: string, shorterSide: number): string {
   const original = originalAddress(address)
-  return original && withProcess(original, `image/${AUTO_ORIENT}/resize,m_lfit,l_${longerSide}`)
+  return original && withProcess(original, `image/${AUTO_ORIENT}/resize,m_lfit,s_${shorterSide}`)
 }
 
 /** A picture of the video after one second; '' if the video isn't on the web. */

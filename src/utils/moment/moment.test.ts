@@ -49,7 +49,7 @@ test.each([
   [uprightPicture(pictureOfSize(URL, 720)), pictureOfSize(URL, 720)],
   [
     pictureOfSize(`${URL}?v=1&x-tos-process=image/x`, 720),
-    `${URL}?v=1&x-tos-process=image/auto-orient,1/resize,m_lfit,l_720`,
+    `${URL}?v=1&x-tos-process=image/auto-orient,1/resize,m_lfit,s_720`,
   ],
   [buildVideoSnapshotUrl(`${URL}?v=1`), `${URL}?v=1&x-tos-process=video/snapshot,t_1000,f_jpg`],
   [buildVideoSnapshotUrl(buildVideoSnapshotUrl(URL)), buildVideoSnapshotUrl(URL)],

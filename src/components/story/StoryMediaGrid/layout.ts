@@ -15,13 +15,16 @@ export interface StoryMedia {
  */
 export type AspectMode = 'constrained' | 'original'
 
+/** The shorter side of a picture that stands alone, on a card or in the viewer: it is loaded once for both. In pixels. */
+export const WHOLE_PICTURE_SIZE = 960
+
 /**
  * What a card shows of a moment. Pictures are wide enough for the sharpest screens, alone or with two or three side by
  * side.
  */
 export function mediaOfCard({ videos, image_urls }: MomentMedia): StoryMedia[] {
   const count = videos.length + image_urls.length
-  const pixels = count === 1 ? 1280 : count === 2 || count === 4 ? 720 : 480
+  const pixels = count === 1 ? WHOLE_PICTURE_SIZE : count === 2 || count === 4 ? 540 : 360
   return [
     ...videos.map(({ url, cover_url }) => ({ url, poster: cover_url, isVideo: true })),
     ...image_urls.map((url) => ({ url: pictureOfSize(url, pixels) })),

@@ -15,8 +15,8 @@ import { toastHelper } from '@/utils/toast'
 import { drawSharePoster } from '../poster/draw-share-poster'
 import { posterText } from '../poster/text'
 
-/** Of the longer side, in pixels: sharp in a third of the poster's width. */
-const PICTURE_SIZE = 720
+/** Of the shorter side, in pixels: sharp in a third of the poster's width. */
+const PICTURE_SIZE = 540
 const CAPTURE_RATIO = 3
 const MAX_SUMMARY = 80
 const DEFAULT_NAME = 'Mivra用户'
