@@ -62,8 +62,16 @@ test('a user changes her number, signs out, and finds her data again with the ne
   const account = world.backend.state.accounts.find(({ phone }) => phone === '13900000001')!
   await control(phone, 'raise', 'store', { key: 'varnel:account:closing', value: account.id })
   await world.order('session', { phone: '13900000001', do: 'revoke' })
+  const word = phone.getByText(/^注销申请已提交/)
   await phone.reload()
-  await phone.getByText(/^注销申请已提交/).waitFor()
+  await word.waitFor()
+  // Once more, because she hadn't had the time to read it. After that never again.
+  await phone.reload()
+  await word.waitFor()
+  await word.waitFor({ state: 'detached' })
+  await phone.reload()
+  await phone.getByText('进入Mivra').waitFor()
+  expect(await word.count()).toBe(0)
 })
 
 test('an update survives a dead battery, but not a changed byte', async () => {

@@ -10,7 +10,7 @@ import { storage } from '@/kit/storage'
 import { createStores } from '@/store'
 import { OWN_DATA } from '@/utils/inheritance'
 import { setupRequest } from '@/utils/init'
-import { clearLaunchPageActive, consumeLogoutMessage, markLaunchPageActive } from '@/utils/logout-state'
+import { clearLaunchPageActive, markLaunchPageActive, readLogoutMessage } from '@/utils/logout-state'
 import { call, callToDelete } from '@/utils/request'
 import { useEncryptionStore } from './modules/encryption'
 import { useSafeVaultStore } from './modules/safe-vault'
@@ -366,7 +366,7 @@ test.each([
   server.answer = () => broken
   await call('sms/code/send', { phone: '', type: 1 }, { needToken: false, isShowToast: true })
   clearLaunchPageActive()
-  expect([user.token, consumeLogoutMessage(), ...toasts()]).toEqual(['', '登录已失效，请重新登录'])
+  expect([user.token, readLogoutMessage(), ...toasts()]).toEqual(['', '登录已失效，请重新登录'])
   // For 1 s after a sign-out others are ignored: wait for the next test.
   await pause(1000)
 })

@@ -73,12 +73,11 @@ export function storeLogoutMessage(message: string): void {
   if (message) write(MESSAGE_KEY, message)
 }
 
-/** Returns the sign-out message and deletes it. */
-export function consumeLogoutMessage(): string {
+export function readLogoutMessage(): string {
   const message = read(MESSAGE_KEY)
-  remove(MESSAGE_KEY)
   return typeof message === 'string' ? message : ''
 }
+export const forgetLogoutMessage = (): void => void remove(MESSAGE_KEY)
 
 let hasLaunchPage = false
 

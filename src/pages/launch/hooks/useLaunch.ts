@@ -12,9 +12,10 @@ import { useUserStore } from '@/store/modules/user'
 import {
   clearLaunchPageActive,
   clearLogoutRestartGuard,
-  consumeLogoutMessage,
+  forgetLogoutMessage,
   isLogoutRestartGuardActive,
   markLaunchPageActive,
+  readLogoutMessage,
 } from '@/utils/logout-state'
 import { guardedRedirectTo, type PageUrl } from '@/utils/navigation'
 import { clearRouting, routingSince } from '@/utils/navigation/start-route'
@@ -71,7 +72,7 @@ export function useLaunch() {
   let isOneTapReady = false
   let waitTime = 0
 
-  const messageTimer = useTimeoutFn(() => (message.value = ''), MESSAGE_TIME, { immediate: false })
+  const messageTimer = useTimeoutFn(endMessage, MESSAGE_TIME, { immediate: false })
   const waitTimer = useTimeoutFn(openNextPage, () => waitTime, { immediate: false })
 
   /** Returns false if the current state doesn't allow this change. */
@@ -98,7 +99,7 @@ export function useLaunch() {
   }
 
   function welcome(): void {
-    showMessage(consumeLogoutMessage())
+    showMessage(readLogoutMessage())
     if (shouldRequirePrivacyConsent(false)) return void changeState('asking')
     changeState('ready')
     void prepareOneTap()
@@ -109,6 +110,12 @@ export function useLaunch() {
     if (!text) return
     message.value = text
     messageTimer.start()
+  }
+
+  /** Only now: if the phone dies before, the next start shows it again. */
+  function endMessage(): void {
+    if (message.value) forgetLogoutMessage()
+    message.value = ''
   }
 
   /** If this takes too long, the user signs in by SMS and a later answer is ignored. */
@@ -155,6 +162,7 @@ export function useLaunch() {
   bus.on('varnel:logout:message', showMessage)
   onBeforeUnmount(() => {
     state.value = 'closed'
+    endMessage()
     clearLaunchPageActive()
   })
 
