@@ -4,6 +4,8 @@ import { onBeforeUnmount, onMounted, type Ref, shallowRef, watch } from 'vue'
 const MARGIN = 1
 /** They come in steps of this part of its height: each step costs a layout, however many rows it has. */
 const STEP = 1 / 3
+/** Rows that come into view within this many scroll events don't wait for a step: slow phones would show none. */
+const EVENTS_AHEAD = 4
 /** Assumed height of rows before the first one is measured. */
 const DEFAULT_HEIGHT = 200
 
@@ -60,6 +62,8 @@ export function useRowWindow(
   /** The last scroll position, corrected when the anchor moves the content. */
   let lastOffset = 0
   let isScrollingDown = true
+  /** How far the last scroll event went. */
+  let speed = 0
   let frame = 0
 
   function computeRowTops(): number[] {
@@ -84,14 +88,21 @@ export function useRowWindow(
     return low
   }
 
-  /** Renders the visible rows. With `isIdle` also adds a step of the rows outside, first in the direction of scrolling. */
+  /**
+   * Renders the visible rows, and those that the next scroll events bring into view. With `isIdle` also adds a step of
+   * the rows outside, first in the direction of scrolling.
+   */
   function render(isIdle = false): void {
     const top = view.offset - view.rows
     const bottom = top + view.height
-    const inView = rangeOf(rowAt(top), rowAt(bottom) + 1)
     const [margin, step] = [view.height * MARGIN, view.height * STEP]
     const steps = Math.round(top / step || 0) * step
     const wanted = rangeOf(rowAt(steps - margin), rowAt(steps + view.height + margin) + 1)
+    const ahead = speed * EVENTS_AHEAD
+    const inView = rangeOf(
+      Math.max(rowAt(top + Math.min(ahead, 0)), wanted.first),
+      Math.min(rowAt(bottom + Math.max(ahead, 0)) + 1, wanted.end),
+    )
     let { first, end } = range.value
     if (first > inView.end || end < inView.first) ({ first, end } = inView)
     first = Math.min(first, inView.first)
@@ -223,6 +234,7 @@ export function useRowWindow(
       const distance = view.offset - lastOffset
       lastOffset = view.offset
       if (distance) isScrollingDown = distance > 0
+      speed = distance
       render()
       return distance
     },
