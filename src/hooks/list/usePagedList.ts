@@ -135,7 +135,7 @@ export function usePagedList<Item, Query = void>(
       const current = changes.slice(changesBefore).reduce((list, change) => change(list), received)
       const above = position.cursor ? items.value : []
       const below =
-        position.cursor || replacesAll || isLast || !isShownQuery(position.query) ? [] : rowsBelow(current)
+        position.cursor || replacesAll || isLast || !isShownQuery(position.query) ? [] : rowsBelow(received)
       const all = [...above, ...current, ...below]
       items.value = distinct(order ? all.sort(order) : all, keyOf)
       if (!below.length) next.value = isLast ? undefined : { ...position, cursor: page.next! }

@@ -56,6 +56,7 @@ export function useMomentDraft(form: Form, written: () => Form) {
     if (!stored) return { ...draft, unanswered: undefined }
     if (!isWhollySaved(draft, stored)) return { ...draft, unanswered: toSentMoment(stored) }
     removeMomentEditorDraft(place, userId)
+    bus.emit('updateShortNote', stored)
     bus.emit('refreshStoryList')
     toastHelper.showToast({ title: '上次的内容已保存' })
     return undefined

@@ -130,7 +130,7 @@ export function useMomentEditorSave(
     if (wasEdited && !isPublic.value) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
     const [, stored] = await requestMomentDetail(id, { isShowToast: false })
     if (!stored) return
-    if (wasEdited) bus.emit('updateShortNote', stored)
+    bus.emit('updateShortNote', stored)
     const action = wasEdited ? 'update' : 'create'
     if (stored.is_public) bus.emit('storyFeedMomentPatched', { action, id, moment: stored })
   }

@@ -26,3 +26,42 @@ test('a moment from another page replaces the one in the list, or is added at th
   // Offline the next start can show only this.
   expect(readHomeMomentListCache('42')?.moments).toEqual([edited, moments[1]])
 })
+
+test('an edited moment goes where its new time and tags belong, and the rows below the first page stay', async () => {
+  setActivePinia(createPinia())
+  useUserStore().setToken('token')
+  useUserStore().setUserInfo({ id: '43' })
+  const [family, all] = [
+    { id: 'family', name: '家人' },
+    { id: 'all', name: '全部' },
+  ]
+  const moments = Array.from({ length: 20 }, (_, index) =>
+    readMoment({ id: `${index}`, moment_time: 100 - index, tags: [family] }),
+  )
+  const [first, second] = [moments.slice(0, 10), moments.slice(10)]
+  startService()
+  service.answers = {
+    home_page: { moment_tags: [all, family], personal_moments: { moments: first, next_cursor: 'second' } },
+    moments: { moments: first, next_cursor: 'second' },
+  }
+  const { items, chooseTag, loadMore, put, renew } = effectScope().run(useMomentList)!
+  await expect.poll(() => items.value.length).toBe(10)
+  chooseTag('family')
+  await expect.poll(() => items.value.length).toBe(10)
+  service.answers.moments = { moments: second, next_cursor: 'third' }
+  await loadMore()
+  const ids = () => items.value.map(({ id }) => id).join(' ')
+  const order = '0 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19'
+  expect(ids()).toBe(order)
+
+  service.answers.moments = { moments: first, next_cursor: 'second' }
+  put({ ...moments[15]!, title: '回家' })
+  await renew()
+  expect(ids()).toBe(order)
+  expect(items.value[15]!.title).toBe('回家')
+  put({ ...moments[15]!, moment_time: 88.5 })
+  expect(ids()).toBe(order.replace(' 15', '').replace('11', '11 15'))
+  put({ ...moments[15]!, tags: [] })
+  put({ ...moments[16]!, moment_time: 1 })
+  expect(ids()).toBe(order.replace(' 15 16', ''))
+})

@@ -100,10 +100,10 @@ export function useMomentList() {
     return list.refresh()
   }
 
-  /** Reloads without the refresh header, after a change on another page. */
+  /** Reloads the top without the refresh header, after a change on another page. `put` brings the changed moment. */
   function renew(): Promise<void> {
     isHome = isFirstTag()
-    return list.renew({ replacesAll: true })
+    return list.renew()
   }
 
   /** Changes moments in all lists of this page and in the caches. */
@@ -134,19 +134,22 @@ export function useMomentList() {
 
   const remove = (id: string) => change((moments) => moments.filter((moment) => moment.id !== id))
 
-  /** Whether the loaded rows would hold it. */
-  function belongsHere({ tags, moment_time }: Moment): boolean {
+  /** Whether it would be among these rows if they were loaded now. */
+  function belongsTo(moments: Moment[], { tags, moment_time }: Moment): boolean {
     const hasTag =
       isFirstTag() ||
       (tagId.value === PSEUDO_TAG.UNTAGGED ? !tags.length : tags.some(({ id }) => id === tagId.value))
-    const oldest = list.items.value.at(-1)
+    const oldest = moments.at(-1)
     return hasTag && (list.state.value === 'ended' || !oldest || moment_time >= oldest.moment_time)
   }
 
-  /** Adds or replaces a moment that was changed on another page. */
+  /** Shows a moment that was changed on another page where a reload would show it. */
   function put(moment: Moment): void {
-    const isListed = list.items.value.some(({ id }) => id === moment.id)
-    if (!isListed && belongsHere(moment)) list.change((moments) => [moment, ...moments].sort(newestFirst))
+    list.change((moments) => {
+      if (!belongsTo(moments, moment)) return moments.filter(({ id }) => id !== moment.id)
+      const changed = moments.map((old) => (old.id === moment.id ? moment : old))
+      return (changed.includes(moment) ? changed : [moment, ...changed]).sort(newestFirst)
+    })
     replace(moment.id, () => moment)
   }
 
