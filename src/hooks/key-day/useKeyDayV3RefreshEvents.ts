@@ -7,8 +7,8 @@ declare module '@/kit/bus' {
   interface BusEvents {
     'refresh-key-day-v3': void
     'key-day-deleted': { id: string }
-    /** The category of the key day that has changed. */
-    'refresh-key-day-v3-with-tab': { categoryId: string }
+    /** The category of the key day that has changed, and whether it was there before. */
+    'refresh-key-day-v3-with-tab': { categoryId: string; wasThere: boolean }
   }
 }
 
@@ -19,7 +19,13 @@ export function announceDeletion(userId: string, id: string): void {
 }
 
 /** Tells the lists that something has changed. */
-export function useKeyDayV3RefreshEvents({ categoryId }: { categoryId: Readonly<Ref<string>> }) {
+export function useKeyDayV3RefreshEvents({
+  categoryId,
+  wasThere = () => false,
+}: {
+  categoryId: Readonly<Ref<string>>
+  wasThere?: () => boolean
+}) {
   const user = useUserStore()
   let isTelling = false
 
@@ -30,7 +36,7 @@ export function useKeyDayV3RefreshEvents({ categoryId }: { categoryId: Readonly<
     else clearKeyDayListCaches(userId)
     bus.emit('refresh-key-day-v3')
     if (categoryId.value && !deletedId)
-      bus.emit('refresh-key-day-v3-with-tab', { categoryId: categoryId.value })
+      bus.emit('refresh-key-day-v3-with-tab', { categoryId: categoryId.value, wasThere: wasThere() })
     isTelling = false
   }
 

@@ -209,6 +209,21 @@ test('reloading the first page keeps the pages below it; a pull replaces all; wh
   expect(stored).toEqual(['bcdc1', 'bcdefgc2', 'abdefgc2', 'abdefghc3', 'abdc1'])
 })
 
+test('after a change somewhere in the list as many rows are loaded again', async () => {
+  const { loadMore, renew, text } = newList()
+  void loadMore()
+  await requests[0]!.answer(page('abc', 'c1'))
+  void loadMore()
+  await requests[1]!.answer(page('def', 'c2'))
+  void renew({ keepsLength: true })
+  await requests[2]!.answer(page('abe', 'c3'))
+  expect(text()).toBe('abcdef')
+  await requests[3]!.answer(page('cdf', 'c4'))
+  expect(text()).toBe('abecdf')
+  void loadMore()
+  expect(requests.map(({ cursor }) => cursor)).toEqual(['', 'c1', '', 'c3', 'c4'])
+})
+
 test('the next page waits at most three seconds for a slow reload, which still counts', async () => {
   const known: Record<string, Answer> = { '': page('bcd', 'c1'), c1: page('efg', 'c2') }
   const { loadMore, text, state } = newList({ readCache: ({ cursor }: Request) => known[cursor] })

@@ -46,9 +46,11 @@ type KeyOption<Item> = 'id' extends keyof Item
 /** `ready`: there are more pages. `failed`: the last page didn't load and can be loaded again. */
 export type ListState = 'ready' | 'loading' | 'ended' | 'failed'
 
-interface Renewal {
+export interface Renewal {
   /** True: the first page replaces all rows, because the change may be further down. False: the rows below it stay. */
   replacesAll?: boolean
+  /** Loads as many rows as there are now: the change may be further down, but the user stays where he is. */
+  keepsLength?: boolean
 }
 
 type Change<Item> = (items: Item[]) => Item[]
@@ -120,6 +122,24 @@ export function usePagedList<Item, Query = void>(
     }
   }
 
+  /** The first pages as one, with at least as many rows as there are now. */
+  async function fetchAsMany(
+    position: Position<Query>,
+    signal: AbortSignal,
+  ): Promise<ListPage<Item> | undefined> {
+    const { length } = items.value
+    const loaded: Item[] = []
+    let cursor: string | undefined = position.cursor
+    do {
+      const page = await fetch({ ...position, cursor }, signal)
+      if (!page) return undefined
+      const received = page.items ?? []
+      loaded.push(...received)
+      cursor = received.length < fullPage ? undefined : page.next
+    } while (cursor && loaded.length < length && !signal.aborted)
+    return { items: loaded, next: cursor }
+  }
+
   /** Shows a page. Returns false if that failed: a cached page may contain anything. */
   function showPage(
     page: ListPage<Item>,
@@ -166,7 +186,7 @@ export function usePagedList<Item, Query = void>(
    * the list counts as loading.
    */
   async function prepare(
-    { replacesAll = false }: Renewal = {},
+    { keepsLength = false, replacesAll = keepsLength }: Renewal = {},
     delay = 0,
   ): Promise<(() => void) | undefined> {
     const position = firstPosition()
@@ -183,7 +203,7 @@ export function usePagedList<Item, Query = void>(
     if (signal.aborted) return undefined
 
     const changesBefore = changes.length
-    const page = await fetch(position, signal)
+    const page = await (keepsLength ? fetchAsMany : fetch)(position, signal)
     if (signal.aborted) return undefined
     const end = (isShown: boolean) => {
       firstRequest.value = undefined

@@ -213,8 +213,11 @@ export function useKeyDayV3Form() {
   /** As the service knows it: '' for none. */
   const categoryId = computed(() => (form.currentCategoryId === ALL_KEY_DAYS ? '' : form.currentCategoryId))
 
+  /** Whether the saved key day was in this category before. */
+  const wasThere = () => loaded.id === form.id && loaded.currentCategoryId === form.currentCategoryId
+
   return {
-    ...{ form, categoryId, shouldShowRequiredHints, isSchedule, isWholeDay, hasReminder },
+    ...{ form, categoryId, wasThere, shouldShowRequiredHints, isSchedule, isWholeDay, hasReminder },
     ...{ titlePlaceholder, dateDisplay, endDateDisplay, recurrentDisplay, remindDisplay },
     ...{ remindPickerRange, remindPickerValue, updateReminderFormByPicker, toggleReminderType },
     ...{ selectType, preselectType, selectRecurrent, preselect, fillForm, buildUpdateRequest },

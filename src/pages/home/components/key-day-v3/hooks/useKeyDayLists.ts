@@ -1,7 +1,7 @@
 import { KEY_DAY_AI_STATUS } from '@contract/key-days'
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, type Ref, ref, watch } from 'vue'
-import { usePagedList } from '@/hooks/list/usePagedList'
+import { type Renewal, usePagedList } from '@/hooks/list/usePagedList'
 import { useTabLifecycle } from '@/hooks/useTabLifecycle'
 import { onHide, onShow } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
@@ -71,9 +71,9 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
     setTimeout(() => (recentlyCompleted.value = []), MARK_TIME)
   }
 
-  async function refreshAll(): Promise<void> {
+  async function refreshAll(renewal?: Renewal): Promise<void> {
     const analyzing = idsOf(unconfirmed.items.value.filter(isAnalyzing))
-    const shows = await Promise.all([list.prepare(), unconfirmed.prepare()])
+    const shows = await Promise.all([list.prepare(renewal), unconfirmed.prepare()])
     for (const show of shows) show?.()
     markCompleted(analyzing)
   }
