@@ -47,3 +47,26 @@ test('a visible list loads until it is full, without a gesture; after an error i
   await expect.poll(() => pane.textContent).toContain('note 14')
   expect(pane.innerText).not.toContain('加载')
 })
+
+test('a list that failed without network loads when the network returns, a hidden one when it is shown', async () => {
+  let isOnline = false
+  const Page = defineComponent(() => {
+    const list = usePagedList<Note>({
+      fetch: () => Promise.resolve(isOnline ? { items: [{ id: 'note' }] } : undefined),
+    })
+    return () => h(PagedList, { list: list as List<unknown> }, { default: (() => 'note') as never })
+  })
+  document.body.innerHTML = '<div style="height: 400px"></div><div style="height: 400px"></div>'
+  const [shown, hidden] = [...document.body.querySelectorAll<HTMLElement>('div')]
+  for (const pane of [shown!, hidden!]) {
+    createApp(Page).mount(pane)
+    await expect.poll(() => pane.textContent).toContain('加载失败')
+  }
+  hidden!.style.display = 'none'
+  isOnline = true
+  window.dispatchEvent(new Event('online'))
+  await expect.poll(() => shown!.textContent).toContain('note')
+  expect(hidden!.textContent).toContain('加载失败')
+  hidden!.style.display = ''
+  await expect.poll(() => hidden!.textContent).toContain('note')
+})

@@ -1,4 +1,5 @@
 import { onBeforeUnmount, onMounted, type Ref, watch } from 'vue'
+import { pictureRetries } from '../views/retry'
 
 /** After a pause of this length, in ms, the wheel starts a new gesture. */
 const WHEEL_PAUSE = 200
@@ -44,7 +45,7 @@ export function useLoadMore(isEndNear: () => boolean, ask: () => void) {
 
 /**
  * Calls `onEndInView` when the end of the rows is visible: at the start, after the rows have changed, and when the
- * list becomes visible. So rows that don't fill the list get more without scrolling.
+ * list becomes visible or the network returns. So rows that don't fill the list get more without scrolling.
  */
 export function useEndInView(
   foot: Readonly<Ref<HTMLElement | null>>,
@@ -60,6 +61,6 @@ export function useEndInView(
     observer.observe(foot.value!)
   }
   onMounted(observeAgain)
-  watch(keys, observeAgain, { flush: 'post' })
+  watch([keys, pictureRetries], observeAgain, { flush: 'post' })
   onBeforeUnmount(() => observer.disconnect())
 }

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { onAppShow } from '../app'
 
-/** Increases when failed pictures should be loaded again. */
+/** Increases when failed pictures and lists should be loaded again. */
 export const pictureRetries = ref(0)
 export const retryPictures = (): void => void pictureRetries.value++
 
