@@ -8,7 +8,10 @@ import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
 import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
 import { useUserStore } from '@/store/modules/user'
 import { service, startService } from '@/testing/pages'
+import { readLogoutMessage } from '@/utils/logout-state'
+import type { MomentEditorDraft } from '@/utils/moment/editor-draft'
 import { createTasksFromUris } from '@/utils/native-upload-engine'
+import { keepLogout } from '@/utils/session/late-logout'
 import { closeAccount, watchClosing } from './close-account'
 
 /** The user has chosen a file for the vault. */
@@ -47,4 +50,25 @@ test('an account is closed although something of it cannot be removed from the p
   storage.set('MOMENT_EDITOR_DRAFT_PRIVATE', broken as never)
   expect(await closeAccount()).toBe(true)
   expect(storage.get('varnel:account:closing')).toBe('closed')
+})
+
+test.each([
+  ['arrived', { info: service.SIGNED_OUT, refresh: service.SIGNED_OUT }, undefined],
+  ['not arrived', { info: {}, logout: {} }, 'mine'],
+])('a closing had %s before a sign-out without network', async (_, answers, draft) => {
+  const user = useUserStore()
+  user.logout()
+  const key = 'MOMENT_EDITOR_DRAFT_PRIVATE'
+  storage.set(key, { userId: 'closed', content: 'mine' } as MomentEditorDraft)
+  storage.set('varnel:account:closing', 'closed')
+  keepLogout({ token: 'old', refreshToken: 'old' })
+  service.answers = { info: service.LOST, logout: service.LOST }
+  user.logout()
+  await expect.poll(readLogoutMessage).toBe('注销申请可能已提交，重新登录将自动取消')
+
+  service.answers = answers
+  user.logout()
+  await expect.poll(() => storage.get('varnel:account:closing')).toBe('')
+  await expect.poll(() => storage.get('varnel:logout:sessions')).toEqual([])
+  expect((storage.get(key) || undefined)?.content).toBe(draft)
 })

@@ -2,24 +2,23 @@ import { watch } from 'vue'
 import { onAppShow } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
-import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { storeLogoutMessage } from '@/utils/logout-state'
 import { call } from '@/utils/request'
+import { closingUser, forgetClosing, markClosing } from '@/utils/session/closing-mark'
+import { hasLateLogout, sendLateLogout } from '@/utils/session/late-logout'
 import { refreshUser } from './refreshUser'
 
-declare module '@/kit/storage' {
-  interface StoredValues {
-    /** Whose closing was sent, while nobody knows whether it arrived. */
-    'varnel:account:closing': string
-  }
-}
-
-const KEY = 'varnel:account:closing'
 const log = logger('[CloseAccount]')
 
+/** Shown by the launch page, if it is open now, or when it opens. */
+function tell(message: string): void {
+  storeLogoutMessage(message)
+  bus.emit('varnel:logout:message', message)
+}
+
 async function finish(userId: string): Promise<void> {
-  storeLogoutMessage('注销申请已提交，7天内重新登录将自动取消')
+  tell('注销申请已提交，7天内重新登录将自动取消')
   try {
     // The start doesn't need it.
     const { forgetUser } = await import('./forget-user')
@@ -34,7 +33,7 @@ async function finish(userId: string): Promise<void> {
 export async function closeAccount(): Promise<boolean> {
   const user = useUserStore()
   const userId = user.userInfo?.id ?? ''
-  storage.set(KEY, userId)
+  markClosing(userId)
   const [error] = await call('account/close', {}, { isShowToast: true })
   // Only the answer may be lost: then the service knows this session no more, and the next call ends it.
   const isOpen = error && (error.code !== 0 || (await refreshUser()))
@@ -44,18 +43,19 @@ export async function closeAccount(): Promise<boolean> {
   return true
 }
 
-/** The service still knows the session, or the user has signed out by himself. */
-export const forgetClosing = (): void => storage.remove(KEY)
-
 /** Finds out what has become of a closing without an answer. */
 export function watchClosing(): void {
   const user = useUserStore()
   async function check(): Promise<void> {
-    const userId = storage.get(KEY)
+    const userId = closingUser()
     if (!userId) return
+    if (user.token) return void ((await refreshUser()) && forgetClosing())
+    // If the user has signed out by himself, this asks the service whether it still knows the session.
+    await sendLateLogout()
+    if (user.token || !closingUser()) return
+    if (hasLateLogout()) tell('注销申请可能已提交，重新登录将自动取消')
     // The service has ended the session, so the closing had arrived.
-    if (!user.token) await finish(userId)
-    else if (await refreshUser()) forgetClosing()
+    else await finish(userId)
   }
   void check()
   // Only a call of a living session brings these.

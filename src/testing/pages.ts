@@ -13,6 +13,8 @@ export const service = {
   answers: {} as Record<string, unknown>,
   /** As an answer: it is lost on the way, so that the service may have acted. */
   LOST: Symbol('lost'),
+  /** As an answer: the service doesn't know the session. */
+  SIGNED_OUT: Symbol('signed out'),
   delay: 0,
   calls: [] as string[],
   /** The last one of each call. */
@@ -30,6 +32,7 @@ export function startService(): void {
       await pause(service.delay)
       const data = await service.answers[name]
       if (data === service.LOST) return { code: 0, message: '' }
+      if (data === service.SIGNED_OUT) return { code: 401, message: '' }
       return data ? { code: 200, data } : { code: 500, message: '服务异常' }
     },
     getSession: () => 0,

@@ -10,7 +10,7 @@ import { storage } from '@/kit/storage'
 import { withTimeout } from '@/kit/with-timeout'
 import { text } from '@/utils/answers'
 import { logoutAndRestart } from '@/utils/logout'
-import { clearLogoutRestartGuard, clearStoredSession } from '@/utils/logout-state'
+import { clearLogoutRestartGuard, clearStoredSession, forgetLogoutMessage } from '@/utils/logout-state'
 import { call } from '@/utils/request'
 import { fetchUser } from '@/utils/session/sign-in'
 import { useSafeVaultStore } from './safe-vault'
@@ -109,6 +109,7 @@ export const useUserStore = defineStore(
     function setTokens(access: string, refresh: string, { clearLogoutGuard = false } = {}): void {
       if (clearLogoutGuard) {
         clearLogoutRestartGuard()
+        forgetLogoutMessage()
         if (token.value) logout()
       }
       setToken(access)

@@ -1,6 +1,7 @@
 import { storage } from '@/kit/storage'
 import { text } from '../answers'
 import { call } from '../request'
+import { closingUser, forgetClosing } from './closing-mark'
 
 interface Tokens {
   token: string
@@ -34,18 +35,30 @@ export const isLogoutDone = (code?: number): boolean => code === undefined || co
 
 const withoutSession = { needToken: false, isShowToast: false } as const
 
-async function logOut(token: string): Promise<number | undefined> {
+async function ask(path: 'account/logout' | 'user/info', token: string): Promise<number | undefined> {
   const header = { Authorization: `Bearer ${token}` }
-  const [error] = await call('account/logout', {}, { ...withoutSession, header })
+  const [error] = await call(path, {}, { ...withoutSession, header })
   return error && (error.code ?? 0)
 }
 
-let isSending = false
+async function logOut(token: string): Promise<number | undefined> {
+  // After a sign-out nobody could tell whether the closing had arrived: the service forgets the session either way.
+  if (closingUser()) {
+    const code = await ask('user/info', token)
+    if (code !== undefined) return code
+    forgetClosing()
+  }
+  return ask('account/logout', token)
+}
+
+let sending: Promise<void> | undefined
 
 /** Tells the service of the sign-outs that didn't reach it. */
-export async function sendLateLogout(): Promise<void> {
-  if (isSending) return
-  isSending = true
+export const sendLateLogout = (): Promise<void> =>
+  (sending ??= sendAll().finally(() => (sending = undefined)))
+export const hasLateLogout = (): boolean => read().length > 0
+
+async function sendAll(): Promise<void> {
   for (const { token, refreshToken } of read()) {
     let code = await logOut(token)
     if (code === REFUSED) {
@@ -59,5 +72,4 @@ export async function sendLateLogout(): Promise<void> {
     }
     if (isLogoutDone(code)) forgetLogout(token)
   }
-  isSending = false
 }

@@ -1,11 +1,11 @@
 import type { RequestOf } from '@contract/calls'
 import { ref } from 'vue'
-import { forgetClosing } from '@/hooks/close-account'
 import { refreshUser } from '@/hooks/refreshUser'
 import { withTimeout } from '@/kit/with-timeout'
 import { useUserStore } from '@/store/modules/user'
 import { text } from '@/utils/answers'
 import { call } from '@/utils/request'
+import { closingUser } from '@/utils/session/closing-mark'
 import { forgetLogout, isLogoutDone, keepLogout } from '@/utils/session/late-logout'
 import { toastHelper } from '@/utils/toast'
 
@@ -49,8 +49,9 @@ export async function changePhone(change: RequestOf<'account/phone/update/confir
 export async function endSession(): Promise<void> {
   const user = useUserStore()
   const { token, refreshToken } = user
-  forgetClosing()
   keepLogout({ token, refreshToken })
+  // The late sign-out asks first what has become of the closing.
+  if (closingUser()) return
   const sent = call('account/logout', {}, { isShowToast: false })
   const [error] = await withTimeout(sent, LOGOUT_TIMEOUT, [LOST, undefined])
   // The call may have renewed them.
