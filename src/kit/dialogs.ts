@@ -117,14 +117,17 @@ watch(modal, async () => {
   )
 })
 
-/** The back key cancels a modal, and so does the next modal. One that can't be shown counts as cancelled. */
+/**
+ * The back key cancels a modal, and so do the lock and the next modal. One whose code can't be loaded is neither
+ * confirmed nor cancelled.
+ */
 export const showModal = controlledAsync('dialogs.showModal', async (options: ModalOptions) => {
   trace('modal', options.title ?? '', { content: options.content })
   if (!areLayersAllowed()) return { confirm: false, cancel: true }
   modal.value?.answer(false)
   let endLayer = () => {}
-  const confirm = await new Promise<boolean>((resolve) => {
-    const answer = (isConfirmed: boolean) => {
+  const isConfirmed = await new Promise<boolean | undefined>((resolve) => {
+    const answer = (isConfirmed?: boolean) => {
       modal.value = undefined
       resolve(isConfirmed)
     }
@@ -133,10 +136,10 @@ export const showModal = controlledAsync('dialogs.showModal', async (options: Mo
     const close = () => (areLoaded || !areLayersAllowed()) && cancel()
     endLayer = openLayer({ close })
     modal.value = { options, answer }
-    loadDialogs().catch(cancel)
+    loadDialogs().catch(() => answer())
   })
   endLayer()
-  return { confirm, cancel: !confirm }
+  return { confirm: isConfirmed === true, cancel: isConfirmed === false }
 })
 
 export const vibrateShort = controlled('dialogs.vibrateShort', (): void => void navigator.vibrate?.(15))

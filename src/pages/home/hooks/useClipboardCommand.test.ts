@@ -6,7 +6,7 @@ import { controls } from '@/kit/controls'
 import { openLayer } from '@/kit/layers'
 import { navigateTo } from '@/kit/pages'
 import { pause } from '@/kit/pause'
-import { open, runPages, tap } from '@/testing/pages'
+import { open, runPages, service, tap } from '@/testing/pages'
 import { useClipboardCommand } from './useClipboardCommand'
 
 const home = defineComponent(() => (useClipboardCommand(), () => undefined))
@@ -37,4 +37,21 @@ test('a copied code is asked about when the sheet has closed; a covered page loo
   const timers = vi.spyOn(window, 'setTimeout')
   await pause(1000)
   expect(timers.mock.calls.length, 'no look after look').toBeLessThan(4)
+})
+
+test('a code stays in the clipboard if the page has closed before the service answers', async () => {
+  vi.spyOn(clipboard, 'canReadUnasked').mockResolvedValue(true)
+  controls.set('clipboard.read', { answer: `VNKEY${'a'.repeat(64)}` })
+  let answerLate = (_answer: object) => {}
+  service.answers = { check: new Promise((resolve) => (answerLate = resolve)) }
+  await open('/home')
+  comeBack()
+  await expect.poll(() => document.body.innerText).toContain('继承码')
+  const write = vi.spyOn(clipboard, 'write')
+  tap('允许')
+  await expect.poll(() => service.calls).toContain('check')
+  await open('/other')
+  answerLate({})
+  await pause(100)
+  expect(write).not.toHaveBeenCalled()
 })

@@ -37,14 +37,15 @@ export function useClipboardCommand() {
     isDue = false
     const [, code] = CODE.exec((await clipboard.read().catch(ignore)) ?? '') ?? []
     if (!code) return
-    const { confirm } = canAsk() ? await askConsent() : { confirm: false }
+    const { confirm, cancel } = canAsk() ? await askConsent() : { confirm: false, cancel: true }
     // The lock closed the question, or something else was open: that is no answer.
     if (!confirm && !canAsk()) {
       isDue = true
       return void setTimeout(checkInTurn)
     }
-    // Without an answer the code stays, and is offered again.
-    if (confirm && !(await lookUp(code))) return void (isDue = true)
+    // Without an answer of the user or the service the code stays, and is offered again.
+    const isAnswered = confirm ? await lookUp(code) : cancel
+    if (!isAnswered) return void (isDue = true)
     await clipboard.write('').catch(ignore)
   }
 
@@ -60,8 +61,11 @@ export function useClipboardCommand() {
   async function lookUp(code: string): Promise<boolean> {
     // Nothing else comes between the question and its answer.
     const endLayer = openLayer({})
-    const [error, owner] = (await waitFor('加载中...', checkInheritCode(code))) ?? []
+    const answer = await waitFor('加载中...', checkInheritCode(code))
     endLayer()
+    // The page has closed, or the session has ended.
+    if (!answer || answer[0]?.isHandled) return false
+    const [error, owner] = answer
     if (owner) showInTurn(() => (command.value = { code, ...owner }))
     if (!error) return true
     const isAnswered = error.code !== 0
