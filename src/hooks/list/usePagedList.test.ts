@@ -15,6 +15,7 @@ interface Request {
   cursor: string
   query: string
   signal: AbortSignal
+  limit: number
 }
 let requests: (Request & { answer: (page?: Answer) => Promise<void> })[] = []
 const fetch = (position: Request) =>
@@ -221,7 +222,13 @@ test('after a change somewhere in the list as many rows are loaded again', async
   await requests[3]!.answer(page('cdf', 'c4'))
   expect(text()).toBe('abecdf')
   void loadMore()
-  expect(requests.map(({ cursor }) => cursor)).toEqual(['', 'c1', '', 'c3', 'c4'])
+  expect(requests.map(({ cursor, limit }) => `${cursor} ${limit}`)).toEqual([
+    ' 1',
+    'c1 1',
+    ' 6',
+    'c3 3',
+    'c4 1',
+  ])
 })
 
 test('the next page waits at most three seconds for a slow reload, which still counts', async () => {

@@ -1,4 +1,4 @@
-import { until } from '@vueuse/core'
+import { clamp, until } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { runAndLog } from '@/kit/errors'
 import { logger } from '@/kit/log'
@@ -20,9 +20,15 @@ interface Position<Query> {
   query: Query
 }
 
+interface PageRequest<Query> extends Position<Query> {
+  signal: AbortSignal
+  /** How many rows to ask for: `fullPage`, or more when the list is loaded again in a few calls. */
+  limit: number
+}
+
 interface PagedListOptions<Item, Query> {
   /** Loads a page. Return undefined after an error: the list shows it, so the call needs no toast. */
-  fetch: (position: Position<Query> & { signal: AbortSignal }) => Promise<ListPage<Item> | undefined>
+  fetch: (request: PageRequest<Query>) => Promise<ListPage<Item> | undefined>
   /**
    * The query of the first page; undefined if there is nothing to load. Further pages use the query of the shown
    * rows.
@@ -55,6 +61,8 @@ export interface Renewal {
 
 type Change<Item> = (items: Item[]) => Item[]
 
+/** The services give no larger pages. */
+const LARGEST_PAGE = 100
 /** Time before a cached first page is loaded again, in ms. */
 const RENEWAL_DELAY = 180
 /** How long the next page waits for a running reload of the first one, in ms. */
@@ -113,9 +121,9 @@ export function usePagedList<Item, Query = void>(
     return next.value ? 'ready' : 'ended'
   })
 
-  async function fetch(position: Position<Query>, signal: AbortSignal): Promise<ListPage<Item> | undefined> {
+  async function fetch(request: PageRequest<Query>): Promise<ListPage<Item> | undefined> {
     try {
-      return await listOptions.fetch({ ...position, signal })
+      return await listOptions.fetch(request)
     } catch (error) {
       log.error('a page was not fetched:', error)
       return undefined
@@ -123,20 +131,18 @@ export function usePagedList<Item, Query = void>(
   }
 
   /** The first pages as one, with at least as many rows as there are now. */
-  async function fetchAsMany(
-    position: Position<Query>,
-    signal: AbortSignal,
-  ): Promise<ListPage<Item> | undefined> {
+  async function fetchAsMany(request: PageRequest<Query>): Promise<ListPage<Item> | undefined> {
     const { length } = items.value
     const loaded: Item[] = []
-    let cursor: string | undefined = position.cursor
+    let cursor: string | undefined = request.cursor
     do {
-      const page = await fetch({ ...position, cursor }, signal)
+      const limit = clamp(length - loaded.length, fullPage, LARGEST_PAGE)
+      const page = await fetch({ ...request, cursor, limit })
       if (!page) return undefined
       const received = page.items ?? []
       loaded.push(...received)
       cursor = received.length < fullPage ? undefined : page.next
-    } while (cursor && loaded.length < length && !signal.aborted)
+    } while (cursor && loaded.length < length && !request.signal.aborted)
     return { items: loaded, next: cursor }
   }
 
@@ -203,7 +209,7 @@ export function usePagedList<Item, Query = void>(
     if (signal.aborted) return undefined
 
     const changesBefore = changes.length
-    const page = await (keepsLength ? fetchAsMany : fetch)(position, signal)
+    const page = await (keepsLength ? fetchAsMany : fetch)({ ...position, signal, limit: fullPage })
     if (signal.aborted) return undefined
     const end = (isShown: boolean) => {
       firstRequest.value = undefined
@@ -246,7 +252,7 @@ export function usePagedList<Item, Query = void>(
       const changesBefore = changes.length
       const cached = readCache(position)
       if (cached && showPage(cached, position, { isCached: true })) break
-      const page = await fetch(position, signal)
+      const page = await fetch({ ...position, signal, limit: fullPage })
       if (signal.aborted) return
       // A first page that arrived meanwhile may have another next page.
       if (position !== next.value) continue

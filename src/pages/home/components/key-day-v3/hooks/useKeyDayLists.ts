@@ -41,9 +41,10 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
       const page = cursor || isInherit ? undefined : readKeyDayListCache(userId(), query)
       return page && { items: page.keyDays, next: page.nextCursor }
     },
-    async fetch({ cursor, query, signal }) {
+    async fetch({ cursor, query, signal, limit }) {
       const owner = userId()
-      const [, page] = await fetchKeyDayPage(query, cursor, { signal, isShowToast: false, ...whose })
+      const options = { signal, isShowToast: false, ...whose }
+      const [, page] = await fetchKeyDayPage(query, cursor, options, limit)
       if (page && !cursor && !isInherit && owner === userId()) writeKeyDayListCache(owner, query, page)
       return page && { items: page.keyDays, next: page.nextCursor }
     },

@@ -34,8 +34,8 @@ export function useVault(keyword: () => string) {
       gate.isOpen.value && folder.value
         ? { folder_id: folderId.value, keyword: keyword().trim() || undefined }
         : undefined,
-    async fetch({ cursor, query, signal }) {
-      const request = { ...query, cursor, limit: PAGE_SIZE }
+    async fetch({ cursor, query, signal, limit }) {
+      const request = { ...query, cursor, limit }
       const [, page] = await fetchSafeBoxFiles(request, { signal, isShowToast: false })
       return page && { items: page.files, next: page.cursor }
     },
@@ -55,7 +55,7 @@ export function useVault(keyword: () => string) {
 
   async function refresh(): Promise<void> {
     await loadFolders()
-    if (gate.isOpen.value) await list.renew({ replacesAll: true })
+    if (gate.isOpen.value) await list.renew({ keepsLength: true })
   }
   watch(gate.isOpen, (isOpen) => isOpen && void refresh(), { immediate: true })
   watch([folderId, () => keyword().trim()], ([folder], [folderBefore]) => {
