@@ -126,9 +126,9 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
 
   const hasFailed = () => [list, unconfirmed].some(({ state }) => state.value === 'failed')
 
-  /** Also for a tap on "retry": both lists may have failed. */
+  /** Also for a tap on "retry": both lists may have failed. The first page may still be in the cache. */
   function loadMore(): Promise<void> {
-    return hasFailed() && !list.items.value.length ? refreshAll() : list.loadMore()
+    return list.state.value === 'failed' && !list.items.value.length ? refreshAll() : list.loadMore()
   }
 
   /** For a pull. */
