@@ -2,6 +2,7 @@ import '@/kit/stand-ins'
 import { expect, test } from 'vitest'
 import { createApp, nextTick } from 'vue'
 import { files } from '@/kit/files'
+import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
 import { createStores } from '@/store'
 import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
@@ -50,6 +51,28 @@ test('an account is closed although something of it cannot be removed from the p
   storage.set('MOMENT_EDITOR_DRAFT_PRIVATE', broken as never)
   expect(await closeAccount()).toBe(true)
   expect(storage.get('varnel:account:closing')).toBe('closed')
+})
+
+test.each([
+  ['had never been sent before', '', false, 'mine'],
+  ['had arrived before, but its answer was lost', 'closed', true, undefined],
+])('the service refuses the session; the closing %s', async (_, mark, isClosed, draft) => {
+  const user = useUserStore()
+  user.setToken('token')
+  user.setUserInfo({ id: 'closed' })
+  await nextTick()
+  const key = 'MOMENT_EDITOR_DRAFT_PRIVATE'
+  storage.set(key, { userId: 'closed', content: 'mine' } as MomentEditorDraft)
+  storage.set('varnel:account:closing', mark)
+  let answer = (_answer: symbol) => {}
+  service.answers = { close: new Promise((resolve) => (answer = resolve)) }
+  const closing = closeAccount()
+  user.logout()
+  await pause(20)
+  answer(service.SIGNED_OUT)
+  expect(await closing).toBe(isClosed)
+  await expect.poll(() => storage.get('varnel:account:closing')).toBe('')
+  expect((storage.get(key) || undefined)?.content).toBe(draft)
 })
 
 test.each([

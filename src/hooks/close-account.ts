@@ -29,16 +29,24 @@ async function finish(userId: string): Promise<void> {
   }
 }
 
+/** Until the call has ended, nobody else decides what has become of the closing. */
+let isSending = false
+
 /** The account is deleted in 7 days unless the user signs in again. */
 export async function closeAccount(): Promise<boolean> {
   const user = useUserStore()
   const userId = user.userInfo?.id ?? ''
+  const wasSentBefore = userId !== '' && closingUser() === userId
   markClosing(userId)
+  isSending = true
   const [error] = await call('account/close', {}, { isShowToast: true })
+  isSending = false
+  // The session may have ended for another reason, unless an earlier closing was sent whose answer was lost.
+  const hadArrived = error?.code === 401 && wasSentBefore
   // Only the answer may be lost: then the service knows this session no more, and the next call ends it.
-  const isOpen = error && (error.code !== 0 || (await refreshUser()))
+  const isOpen = error && !hadArrived && (error.code !== 0 || (await refreshUser()))
   if (isOpen) forgetClosing()
-  if (error && user.token) return false
+  if (isOpen || (error && user.token)) return false
   await finish(userId)
   return true
 }
@@ -48,7 +56,7 @@ export function watchClosing(): void {
   const user = useUserStore()
   async function check(): Promise<void> {
     const userId = closingUser()
-    if (!userId) return
+    if (!userId || isSending) return
     if (user.token) return void ((await refreshUser()) && forgetClosing())
     // If the user has signed out by himself, this asks the service whether it still knows the session.
     await sendLateLogout()
