@@ -75,6 +75,18 @@ test.each([
   expect((storage.get(key) || undefined)?.content).toBe(draft)
 })
 
+test('a closing is not forgotten because the session of another user still lives', async () => {
+  const user = useUserStore()
+  user.logout()
+  const key = 'MOMENT_EDITOR_DRAFT_PRIVATE'
+  storage.set(key, { userId: 'closed', content: 'mine' } as MomentEditorDraft)
+  storage.set('varnel:account:closing', 'closed')
+  keepLogout({ token: 'old', refreshToken: 'old' })
+  service.answers = { info: { user: { id: 'other' } }, logout: {} }
+  user.logout()
+  await expect.poll(() => storage.get(key) || undefined).toBeUndefined()
+})
+
 test.each([
   ['arrived', { info: service.SIGNED_OUT, refresh: service.SIGNED_OUT }, undefined],
   ['not arrived', { info: {}, logout: {} }, 'mine'],

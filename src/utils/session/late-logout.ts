@@ -35,20 +35,18 @@ export const isLogoutDone = (code?: number): boolean => code === undefined || co
 
 const withoutSession = { needToken: false, isShowToast: false } as const
 
-async function ask(path: 'account/logout' | 'user/info', token: string): Promise<number | undefined> {
-  const header = { Authorization: `Bearer ${token}` }
-  const [error] = await call(path, {}, { ...withoutSession, header })
-  return error && (error.code ?? 0)
-}
-
 async function logOut(token: string): Promise<number | undefined> {
+  const options = { ...withoutSession, header: { Authorization: `Bearer ${token}` } }
   // After a sign-out nobody could tell whether the closing had arrived: the service forgets the session either way.
   if (closingUser()) {
-    const code = await ask('user/info', token)
-    if (code !== undefined) return code
-    forgetClosing()
+    const [error, answer] = await call('user/info', {}, options)
+    if (error) return error.code ?? 0
+    // Another user may have signed out on this phone before.
+    const userId = text(answer?.user?.id)
+    if (!userId || userId === closingUser()) forgetClosing()
   }
-  return ask('account/logout', token)
+  const [error] = await call('account/logout', {}, options)
+  return error && (error.code ?? 0)
 }
 
 let sending: Promise<void> | undefined
