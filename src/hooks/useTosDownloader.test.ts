@@ -107,6 +107,20 @@ test('a download that begins again while the engine still ends the former one su
   expect(await outcomeOf(createDownloader().startDownload(file))).toMatch(/给你\.pdf$/)
 })
 
+test('a download that the engine ignored, because a closing page had begun the same file, is sent again', async () => {
+  const page = effectScope(true)
+  void page.run(useTosDownloader)!.startDownload(file)
+  await expect.poll(() => requestCount).toBe(1)
+  controls.forget()
+  const outcome = outcomeOf(createDownloader().startDownload(file))
+  await expect
+    .poll(() => controls.records('call').map(({ name }) => name))
+    .toContain('native-upload-engine.downloadFiles')
+  answers = ['file']
+  page.stop()
+  expect(await outcome).toMatch(/给你\.pdf$/)
+})
+
 test('a download whose page closes before there is a credential is not sent', async () => {
   let answer = (_credential: object) => {}
   service.answers.tmp_key = new Promise((resolve) => (answer = resolve))

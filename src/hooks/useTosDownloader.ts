@@ -29,6 +29,7 @@ interface Download {
   taskId: string
   savePath: string
   hasNewCredential: boolean
+  wasCancelled: boolean
   /** Whether the engine knows the download. */
   isSent: boolean
   finish: (savePath: string) => void
@@ -77,8 +78,7 @@ export function useTosDownloader() {
         finish(event.savePath || savePath)
       }),
       'native-download-error': onEvent(retryOrFail),
-      // Only a closing page cancels: it had begun the same file, so the engine has ignored this download.
-      'native-download-cancelled': onEvent((download) => retryOrFail(download)),
+      'native-download-cancelled': onEvent(sendAgain),
     })
     if (!stopListening) throw new Error(FAILED)
     const { taskId = `download_${crypto.randomUUID()}`, fileName } = options
@@ -87,7 +87,8 @@ export function useTosDownloader() {
     try {
       return await new Promise((finish, fail) => {
         const savePath = runAndLog(() => files.toAbsolute(path)) || path
-        running.value = { options, taskId, savePath, hasNewCredential: false, isSent: false, finish, fail }
+        const state = { hasNewCredential: false, wasCancelled: false, isSent: false }
+        running.value = { options, taskId, savePath, ...state, finish, fail }
         void send(running.value)
       })
     } finally {
@@ -126,10 +127,14 @@ export function useTosDownloader() {
     storage.set(progressKey(taskId), progress.value)
   }
 
-  function retryOrFail(
-    download: Download,
-    { errorCode = '', errorMessage }: Partial<DownloadEvent> = {},
-  ): void {
+  /** Only a closing page cancels: it had begun the same file, so the engine has ignored this download. */
+  function sendAgain(download: Download): void {
+    if (download.wasCancelled) return download.fail(new Error(FAILED))
+    download.wasCancelled = true
+    void send(download)
+  }
+
+  function retryOrFail(download: Download, { errorCode = '', errorMessage }: DownloadEvent): void {
     const message = errorMessage || FAILED
     if (download.hasNewCredential) return download.fail(new Error('TOS 临时凭证刷新超过 2 次，请稍后重试'))
     if (!CREDENTIAL_FAILURE.test(`${errorCode} ${message}`)) return download.fail(new Error(message))
