@@ -210,6 +210,19 @@ test('reloading the first page keeps the pages below it; a pull replaces all; wh
   expect(stored).toEqual(['bcdc1', 'bcdefgc2', 'abdefgc2', 'abdefghc3', 'abdc1'])
 })
 
+test('a row that has moved into the first page takes none away', async () => {
+  const rows = (text: string) =>
+    [...text.matchAll(/(\w)(\d+)/g)].map(([, id, at]) => ({ id, at: Number(at) }))
+  const { loadMore, renew, text } = newList({ order: (one: Note, other: Note) => other.at! - one.at! })
+  void loadMore()
+  await requests[0]!.answer({ items: rows('a90 b80'), next: 'c1' })
+  void loadMore()
+  await requests[1]!.answer({ items: rows('c70 d60'), next: 'c2' })
+  void renew()
+  await requests[2]!.answer({ items: rows('a90 d85'), next: 'c3' })
+  expect(text()).toBe('adbc')
+})
+
 test('after a change somewhere in the list as many rows are loaded again', async () => {
   const { loadMore, renew, text } = newList()
   void loadMore()

@@ -22,7 +22,7 @@ interface Position<Query> {
 
 interface PageRequest<Query> extends Position<Query> {
   signal: AbortSignal
-  /** How many rows to ask for: `fullPage`, or more when the list is loaded again in a few calls. */
+  /** How many rows to ask for: `fullPage`, or more for a first page that replaces more rows. */
   limit: number
 }
 
@@ -182,8 +182,12 @@ export function usePagedList<Item, Query = void>(
   /** The rows that stay below a reloaded first page: those after the last one that it contains. */
   function rowsBelow(page: Item[]): Item[] {
     const [keys, renewed] = [items.value.map(keyOf), page.map(keyOf)]
-    const last = keys.indexOf(renewed.findLast((key) => keys.includes(key)))
-    return last < 0 ? [] : items.value.filter((_, index) => index > last && !renewed.includes(keys[index]))
+    const last = page.findLast((item) => keys.includes(keyOf(item)))
+    if (!last) return []
+    const lastIndex = keys.indexOf(keyOf(last))
+    // The last one may have moved up: then its former place says nothing.
+    const isBelow = (item: Item, index: number) => (order?.(item, last) || index - lastIndex) > 0
+    return items.value.filter((item, index) => isBelow(item, index) && !renewed.includes(keys[index]))
   }
 
   /**
@@ -209,7 +213,9 @@ export function usePagedList<Item, Query = void>(
     if (signal.aborted) return undefined
 
     const changesBefore = changes.length
-    const page = await (keepsLength ? fetchAsMany : fetch)({ ...position, signal, limit: fullPage })
+    const startsAnew = (replacesAll && !keepsLength) || !isShownQuery(position.query)
+    const limit = clamp(startsAnew ? 0 : items.value.length, fullPage, LARGEST_PAGE)
+    const page = await (keepsLength ? fetchAsMany : fetch)({ ...position, signal, limit })
     if (signal.aborted) return undefined
     const end = (isShown: boolean) => {
       firstRequest.value = undefined

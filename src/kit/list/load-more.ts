@@ -1,5 +1,5 @@
 import { onBeforeUnmount, onMounted, type Ref, watch } from 'vue'
-import { pictureRetries } from '../views/retry'
+import { retries } from '../views/retry'
 
 /** After a pause of this length, in ms, the wheel starts a new gesture. */
 const WHEEL_PAUSE = 200
@@ -61,6 +61,6 @@ export function useEndInView(
     observer.observe(foot.value!)
   }
   onMounted(observeAgain)
-  watch([keys, pictureRetries], observeAgain, { flush: 'post' })
+  watch([keys, retries], observeAgain, { flush: 'post' })
   onBeforeUnmount(() => observer.disconnect())
 }

@@ -2,11 +2,11 @@ import { ref } from 'vue'
 import { onAppShow } from '../app'
 
 /** Increases when failed pictures and lists should be loaded again. */
-export const pictureRetries = ref(0)
-export const retryPictures = (): void => void pictureRetries.value++
+export const retries = ref(0)
+export const retryFailed = (): void => void retries.value++
 
 /** Times after the network has returned, in ms: the first requests often still fail. */
 const RETRY_TIMES = [0, 1000, 5000]
 
-window.addEventListener('online', () => RETRY_TIMES.forEach((delay) => setTimeout(retryPictures, delay)))
-onAppShow(retryPictures)
+window.addEventListener('online', () => RETRY_TIMES.forEach((delay) => setTimeout(retryFailed, delay)))
+onAppShow(retryFailed)

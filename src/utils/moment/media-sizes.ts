@@ -60,6 +60,6 @@ export function getCachedMediaSize(address: string): Size | undefined {
 /** What was measured stays: the service may have the sides of a turned video the wrong way round. */
 export function rememberVideoSize({ media }: Moment): void {
   const [video] = media.videos
-  if (video && !getCachedMediaSize(coverOf(video)))
+  if (video && !mediaSizes.has(originalAddress(coverOf(video))))
     setCachedMediaSize(coverOf(video), video.width, video.height)
 }

@@ -128,7 +128,7 @@ export function useMomentEditorSave(
   async function announce(id: string): Promise<void> {
     const wasEdited = id === editedId.value
     if (wasEdited && !isPublic.value) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
-    const [, stored] = await requestMomentDetail(id, { isShowToast: false })
+    const [, stored] = await requestMomentDetail(id, { isShowToast: false, retry: true })
     if (!stored) return
     bus.emit('updateShortNote', stored)
     const action = wasEdited ? 'update' : 'create'

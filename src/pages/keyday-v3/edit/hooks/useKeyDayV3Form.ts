@@ -72,6 +72,8 @@ export function useKeyDayV3Form() {
   const form = reactive(emptyForm())
   /** The form as it was last loaded. */
   let loaded = copyOf(form)
+  /** The category of the key day before its changes here; undefined for a new one. */
+  let openedIn: string | undefined
   /** Marks the missing date. */
   const shouldShowRequiredHints = ref(false)
   let isRecurrentChosen = false
@@ -188,6 +190,7 @@ export function useKeyDayV3Form() {
       (keepTyped && name !== 'aiText' && next[name] === '')
     const kept = names.filter(isKept)
     loaded = copyOf(next)
+    if (!keepTyped) openedIn = next.currentCategoryId
     Object.assign(form, next, Object.fromEntries(kept.map((name) => [name, form[name]])))
   }
 
@@ -214,7 +217,7 @@ export function useKeyDayV3Form() {
   const categoryId = computed(() => (form.currentCategoryId === ALL_KEY_DAYS ? '' : form.currentCategoryId))
 
   /** Whether the saved key day was in this category before. */
-  const wasThere = () => loaded.id === form.id && loaded.currentCategoryId === form.currentCategoryId
+  const wasThere = () => openedIn === form.currentCategoryId
 
   return {
     ...{ form, categoryId, wasThere, shouldShowRequiredHints, isSchedule, isWholeDay, hasReminder },
