@@ -34,7 +34,8 @@ test('a change made just before the phone died is still there at the next start'
 test('everything that the services have confirmed survives when they are killed', async () => {
   const parent = await mkdtemp(join(tmpdir(), 'mivra-'))
   const folder = join(parent, '5180')
-  const port = 20_000 + (process.pid % 20_000)
+  // Below those that the system gives away.
+  const port = 20_000 + (process.pid % 12_000)
   const run = (port: number) => {
     const env = { ...process.env, BACKEND_PORT: String(port), BACKEND_DATA: folder }
     const services = spawn(process.execPath, ['--import', 'tsx', 'backend/main.ts'], { env })
@@ -70,8 +71,10 @@ test('everything that the services have confirmed survives when they are killed'
   const confirmed: string[][] = apps.map(() => [])
   const writers = apps.map((app, index) => write(app, confirmed[index]!))
   await expect.poll(() => confirmed.flat().length, { timeout: 30_000 }).toBeGreaterThan(40)
+  // Until it has gone, its data counts as in use.
+  const end = once(services, 'exit')
   services.kill('SIGKILL')
-  await Promise.all(writers)
+  await Promise.all([end, ...writers])
 
   services = await start()
   for (const [index, app] of apps.entries()) {
