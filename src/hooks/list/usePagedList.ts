@@ -130,19 +130,18 @@ export function usePagedList<Item, Query = void>(
     }
   }
 
-  /** The first pages as one, with at least as many rows as there are now. */
+  /** The first pages as one, with at least as many rows as the list has by then. */
   async function fetchAsMany(request: PageRequest<Query>): Promise<ListPage<Item> | undefined> {
-    const { length } = items.value
     const loaded: Item[] = []
     let cursor: string | undefined = request.cursor
     do {
-      const limit = clamp(length - loaded.length, fullPage, LARGEST_PAGE)
+      const limit = clamp(items.value.length - loaded.length, fullPage, LARGEST_PAGE)
       const page = await fetch({ ...request, cursor, limit })
       if (!page) return undefined
       const received = page.items ?? []
       loaded.push(...received)
       cursor = received.length < fullPage ? undefined : page.next
-    } while (cursor && loaded.length < length && !request.signal.aborted)
+    } while (cursor && loaded.length < items.value.length && !request.signal.aborted)
     return { items: loaded, next: cursor }
   }
 

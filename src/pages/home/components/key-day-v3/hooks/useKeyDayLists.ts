@@ -43,7 +43,7 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
     },
     async fetch({ cursor, query, signal, limit }) {
       const owner = userId()
-      const options = { signal, isShowToast: false, ...whose }
+      const options = { signal, isShowToast: false, retry: true, ...whose }
       const [, page] = await fetchKeyDayPage(query, cursor, options, limit)
       if (page && !cursor && !isInherit && owner === userId()) writeKeyDayListCache(owner, query, page)
       return page && { items: page.keyDays, next: page.nextCursor }

@@ -36,7 +36,7 @@ export function useVault(keyword: () => string) {
         : undefined,
     async fetch({ cursor, query, signal, limit }) {
       const request = { ...query, cursor, limit }
-      const [, page] = await fetchSafeBoxFiles(request, { signal, isShowToast: false })
+      const [, page] = await fetchSafeBoxFiles(request, { signal, isShowToast: false, retry: true })
       return page && { items: page.files, next: page.cursor }
     },
   })
