@@ -57,7 +57,10 @@ export function watchClosing(): void {
   async function check(): Promise<void> {
     const userId = closingUser()
     if (!userId || isSending) return
-    if (user.token) return void ((await refreshUser()) && forgetClosing())
+    if (user.token) {
+      if (await refreshUser()) forgetClosing()
+      return
+    }
     // If the user has signed out by himself, this asks the service whether it still knows the session.
     await sendLateLogout()
     if (user.token || !closingUser()) return
