@@ -15,6 +15,16 @@ import { createTasksFromUris } from '@/utils/native-upload-engine'
 import { keepLogout } from '@/utils/session/late-logout'
 import { closeAccount, watchClosing } from './close-account'
 
+const DRAFT = 'MOMENT_EDITOR_DRAFT_PRIVATE'
+const storeDraft = () => storage.set(DRAFT, { userId: 'closed', content: 'mine' } as MomentEditorDraft)
+
+/** Neither the closing nor the sign-out has an answer. */
+function signOutWhileClosing(): void {
+  storeDraft()
+  storage.set('varnel:account:closing', 'closed')
+  keepLogout({ token: 'old', refreshToken: 'old' })
+}
+
 /** The user has chosen a file for the vault. */
 async function choose(id: string): Promise<string> {
   const url = await files.add('_doc', new File(['dear you'], `${id}.txt`))
@@ -48,7 +58,7 @@ test('an account is closed although something of it cannot be removed from the p
   user.setUserInfo({ id: 'closed' })
   await nextTick()
   const broken = { earlier: { earlier: {} } }
-  storage.set('MOMENT_EDITOR_DRAFT_PRIVATE', broken as never)
+  storage.set(DRAFT, broken as never)
   expect(await closeAccount()).toBe(true)
   expect(storage.get('varnel:account:closing')).toBe('closed')
 })
@@ -61,8 +71,7 @@ test.each([
   user.setToken('token')
   user.setUserInfo({ id: 'closed' })
   await nextTick()
-  const key = 'MOMENT_EDITOR_DRAFT_PRIVATE'
-  storage.set(key, { userId: 'closed', content: 'mine' } as MomentEditorDraft)
+  storeDraft()
   storage.set('varnel:account:closing', mark)
   let answer = (_answer: symbol) => {}
   service.answers = { close: new Promise((resolve) => (answer = resolve)) }
@@ -72,19 +81,16 @@ test.each([
   answer(service.SIGNED_OUT)
   expect(await closing).toBe(isClosed)
   await expect.poll(() => storage.get('varnel:account:closing')).toBe('')
-  expect((storage.get(key) || undefined)?.content).toBe(draft)
+  expect((storage.get(DRAFT) || undefined)?.content).toBe(draft)
 })
 
 test('a closing is not forgotten because the session of another user still lives', async () => {
   const user = useUserStore()
   user.logout()
-  const key = 'MOMENT_EDITOR_DRAFT_PRIVATE'
-  storage.set(key, { userId: 'closed', content: 'mine' } as MomentEditorDraft)
-  storage.set('varnel:account:closing', 'closed')
-  keepLogout({ token: 'old', refreshToken: 'old' })
+  signOutWhileClosing()
   service.answers = { info: { user: { id: 'other' } }, logout: {} }
   user.logout()
-  await expect.poll(() => storage.get(key) || undefined).toBeUndefined()
+  await expect.poll(() => storage.get(DRAFT) || undefined).toBeUndefined()
 })
 
 test.each([
@@ -93,10 +99,7 @@ test.each([
 ])('a closing had %s before a sign-out without network', async (_, answers, draft) => {
   const user = useUserStore()
   user.logout()
-  const key = 'MOMENT_EDITOR_DRAFT_PRIVATE'
-  storage.set(key, { userId: 'closed', content: 'mine' } as MomentEditorDraft)
-  storage.set('varnel:account:closing', 'closed')
-  keepLogout({ token: 'old', refreshToken: 'old' })
+  signOutWhileClosing()
   service.answers = { info: service.LOST, logout: service.LOST }
   user.logout()
   await expect.poll(readLogoutMessage).toBe('注销申请可能已提交，重新登录将自动取消')
@@ -105,5 +108,5 @@ test.each([
   user.logout()
   await expect.poll(() => storage.get('varnel:account:closing')).toBe('')
   await expect.poll(() => storage.get('varnel:logout:sessions')).toEqual([])
-  expect((storage.get(key) || undefined)?.content).toBe(draft)
+  expect((storage.get(DRAFT) || undefined)?.content).toBe(draft)
 })

@@ -195,7 +195,7 @@ export function usePagedList<Item, Query = void>(
    * the list counts as loading.
    */
   async function prepare(
-    { keepsLength = false, replacesAll = keepsLength }: Renewal = {},
+    { replacesAll = false, keepsLength = false }: Renewal = {},
     delay = 0,
   ): Promise<(() => void) | undefined> {
     const position = firstPosition()
@@ -212,8 +212,9 @@ export function usePagedList<Item, Query = void>(
     if (signal.aborted) return undefined
 
     const changesBefore = changes.length
-    const startsAnew = (replacesAll && !keepsLength) || !isShownQuery(position.query)
-    const limit = clamp(startsAnew ? 0 : items.value.length, fullPage, LARGEST_PAGE)
+    // Otherwise the list begins with one page again.
+    const keepsRows = !replacesAll && isShownQuery(position.query)
+    const limit = clamp(keepsRows ? items.value.length : 0, fullPage, LARGEST_PAGE)
     const page = await (keepsLength ? fetchAsMany : fetch)({ ...position, signal, limit })
     if (signal.aborted) return undefined
     const end = (isShown: boolean) => {
@@ -223,9 +224,10 @@ export function usePagedList<Item, Query = void>(
       if (!isShown && !isShownQuery(position.query)) reset()
       hasFailed.value ||= !isShown && needsFirstPage()
     }
+    const shown = { changesBefore, replacesAll: replacesAll || keepsLength }
     if (page)
       return () => {
-        if (!signal.aborted) end(showPage(page, position, { changesBefore, replacesAll }))
+        if (!signal.aborted) end(showPage(page, position, shown))
       }
     end(false)
     return undefined

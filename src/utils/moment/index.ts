@@ -73,9 +73,11 @@ export function plainContent(
 /** Enough for the three lines that cards show. */
 const START_LENGTH = 150
 
+/** A moment without a text has only its title. */
+export const textOrTitle = (moment: Moment): string => (moment.content ? plainContent(moment) : moment.title)
+
 /** The start of the text, for a card: laying out a whole one takes long. */
-export const startOfText = (moment: Moment): string =>
-  shorten(moment.content ? plainContent(moment) : moment.title, START_LENGTH, '…')
+export const startOfText = (moment: Moment): string => shorten(textOrTitle(moment), START_LENGTH, '…')
 
 /** Whether the editor opens with the pictures first. */
 export const getInitialHasMedia = ({ init_has_media, media }: Moment): boolean =>
