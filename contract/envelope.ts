@@ -26,10 +26,11 @@ export interface Answer<Data = object> {
 }
 
 /**
- * The header of a call that must not be carried out twice: a key that the app sends again with the same words until the
- * call has succeeded. A service carries out the same words of one user, to the same path and with the same key, only
- * once. It stores the answer in the transaction of the change, keeps it for at least two weeks, and answers a repetition
- * with it. A refused call has changed nothing, so it isn't remembered.
+ * The header of a call that must not be carried out twice. After a lost answer the app sends the same words with the same
+ * key: up to five minutes after the last try, and not after a deletion, because then they mean something new. A service
+ * carries out the same words of one user, to the same path and with the same key, only once. It stores the answer in the
+ * transaction of the change, keeps it for at least a day, and answers a repetition with it. A refused call has changed
+ * nothing, so it isn't remembered. A new name for something that exists needs no key.
  */
 export const IDEMPOTENCY_KEY = 'Idempotency-Key'
 

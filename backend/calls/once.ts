@@ -4,7 +4,7 @@ import { hashOf } from '../records/secrets'
 import type { Caller } from './call'
 
 /** Seconds. */
-const KEPT_FOR = 30 * 24 * 3600
+const KEPT_FOR = 24 * 3600
 
 /** Carries out a call with a key only once: its answer is stored with the change, and a repetition gets it again. */
 export function once(

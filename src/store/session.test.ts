@@ -1,5 +1,5 @@
 import type { Path } from '@contract/calls'
-import { type Answer, REASON, type SealedRequest, SEALING_INFO } from '@contract/envelope'
+import { type Answer, IDEMPOTENCY_KEY, REASON, type SealedRequest, SEALING_INFO } from '@contract/envelope'
 import { setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { bus } from '@/kit/bus'
@@ -20,6 +20,8 @@ interface ReceivedCall {
   path: string
   token: string
   inheritToken?: string
+  /** Of a call that must not be carried out twice. */
+  onceKey?: string
   data: Record<string, unknown>
   envelope: SealedRequest
 }
@@ -66,6 +68,7 @@ async function startServer(): Promise<void> {
       path,
       token,
       inheritToken,
+      onceKey: header(IDEMPOTENCY_KEY),
       data: JSON.parse(text) as Record<string, unknown>,
       envelope,
     }
@@ -178,6 +181,28 @@ test('a repeated call still asks for the same data, the own or that of somebody 
 test("a gateway's 404 does not say that something is gone", async () => {
   server.answer = () => new Response('', { status: 404 })
   expect(await callToDelete('moment/delete', { id: '1' })).toBe(false)
+})
+
+test.each([
+  ['once, at once after a lost answer', 1, () => {}],
+  ['again after a deletion', 2, () => callToDelete('moment/comment/delete', { comment_id: '1' })],
+  [
+    'again the next day, though the phone slept',
+    2,
+    () => vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 9e7),
+  ],
+])('the same comment counts %s', async (_, count, meanwhile) => {
+  const say = () => ask('moment/comment/create', { moment_id: '1', content: '好看' })
+  server.answer = () => new Response('', { status: 502 })
+  await say()
+  server.answer = () => ({ code: 200, data: {} })
+  await meanwhile()
+  await say()
+  const keysOf = () => server.received.map(({ onceKey }) => onceKey).filter(Boolean)
+  expect([keysOf().length, new Set(keysOf()).size]).toEqual([3, count])
+  await say()
+  expect(new Set(keysOf()).size).toBe(count + 1)
+  vi.restoreAllMocks()
 })
 
 test('answers to calls of a former session change nothing in the next one', async () => {

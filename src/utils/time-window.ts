@@ -13,6 +13,15 @@ export function timeWindow(length: number) {
 }
 
 /**
+ * Measures time on both clocks, for what expires elsewhere: returns a function that tells the ms since the start, also
+ * if the phone has slept. A clock that was set ahead only makes it more.
+ */
+export function stopwatch(): () => number {
+  const start = { date: Date.now(), performance: performance.now() }
+  return () => Math.max(Date.now() - start.date, performance.now() - start.performance)
+}
+
+/**
  * Whether the stored time `at` is at most `span` ms ago. False also for a time in the future: the clock has been set
  * back since.
  */

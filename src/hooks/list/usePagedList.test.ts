@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { optimisticUpdate } from '@/utils/optimistic-update'
+import { type RequestConfig, setConfig, showError } from '@/utils/request'
 import { afterTop } from './after-top'
 import { type ListPage, usePagedList } from './usePagedList'
 
@@ -229,7 +230,7 @@ test('after a change somewhere in the list as many rows are loaded again', async
   await requests[0]!.answer(page('abc', 'c1'))
   void loadMore()
   await requests[1]!.answer(page('def', 'c2'))
-  void renew({ keepsLength: true })
+  void renew('shown')
   await requests[2]!.answer(page('abe', 'c3'))
   expect(text()).toBe('abcdef')
   await requests[3]!.answer(page('cdf', 'c4'))
@@ -242,6 +243,41 @@ test('after a change somewhere in the list as many rows are loaded again', async
     'c3 3',
     'c4 1',
   ])
+})
+
+test('a user far down stays there when another phone has added more than a page', async () => {
+  const { loadMore, renew, text } = newList()
+  void loadMore()
+  await requests[0]!.answer(page('abc', 'c1'))
+  void loadMore()
+  await requests[1]!.answer(page('def', 'c2'))
+  void renew()
+  await requests[2]!.answer(page('xyz', 'c3'))
+  await requests[3]!.answer(page('abc', 'c4'))
+  expect(text()).toBe('xyzabcdef')
+  void loadMore()
+  expect(requests[4]!.cursor).toBe('c2')
+})
+
+test('a list that is seen again catches up on what it has missed', async () => {
+  const { loadMore, renew, renewIfFailed, text } = newList()
+  void loadMore()
+  await requests[0]!.answer(page('ab'))
+  renewIfFailed()
+  expect(requests).toHaveLength(1)
+  void renew('anew')
+  await requests[1]!.answer()
+  renewIfFailed()
+  renewIfFailed()
+  await requests[2]!.answer(page('c'))
+  expect([text(), requests.length]).toEqual(['c', 3])
+  // The service may have done what the user has asked for.
+  setConfig({ showToast: () => {} } as unknown as RequestConfig)
+  showError({ code: 0, message: 'lost' })
+  renewIfFailed()
+  await requests[3]!.answer(page('cd'))
+  renewIfFailed()
+  expect([text(), requests.length]).toEqual(['cd', 4])
 })
 
 test('the next page waits at most three seconds for a slow reload, which still counts', async () => {

@@ -4,6 +4,7 @@ import { runAndLog } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { pause } from '@/kit/pause'
 import { showPendingChanges } from '@/utils/optimistic-update'
+import { countLostAnswers } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 
 export interface ListPage<Item> {
@@ -52,12 +53,13 @@ type KeyOption<Item> = 'id' extends keyof Item
 /** `ready`: there are more pages. `failed`: the last page didn't load and can be loaded again. */
 export type ListState = 'ready' | 'loading' | 'ended' | 'failed'
 
-export interface Renewal {
-  /** True: the first page replaces all rows, because the change may be further down. False: the rows below it stay. */
-  replacesAll?: boolean
-  /** Loads as many rows as there are now: the change may be further down, but the user stays where he is. */
-  keepsLength?: boolean
-}
+/**
+ * How much a reload brings. The user stays where he is, except with `anew`:
+ * - `top`: the first page, and more if that has only new rows. The shown ones below stay.
+ * - `shown`: as many rows as there are now, because the change may be further down.
+ * - `anew`: the first page in place of all rows.
+ */
+export type Reload = 'top' | 'shown' | 'anew'
 
 type Change<Item> = (items: Item[]) => Item[]
 
@@ -106,7 +108,10 @@ export function usePagedList<Item, Query = void>(
   const firstRequest = shallowRef<AbortController>()
   const nextRequest = shallowRef<AbortController>()
   const hasFailed = ref(false)
-  let hasReloadFailed = false
+  /** The last reload, if it failed. */
+  let failedReload: Reload | undefined
+  /** Before the shown rows were asked for. */
+  let lostAnswersBefore = countLostAnswers()
   const refreshing = ref(false)
   /** Increases when the rows are replaced by others, which should be shown from the first one. */
   const replaceCount = ref(0)
@@ -130,18 +135,25 @@ export function usePagedList<Item, Query = void>(
     }
   }
 
-  /** The first pages as one, with at least as many rows as the list has by then. */
-  async function fetchAsMany(request: PageRequest<Query>): Promise<ListPage<Item> | undefined> {
+  /** The first pages as one, with as many rows as the reload needs. */
+  async function fetchFirst(
+    position: Position<Query>,
+    signal: AbortSignal,
+    reload: Reload,
+  ): Promise<ListPage<Item> | undefined> {
     const loaded: Item[] = []
-    let cursor: string | undefined = request.cursor
+    const shownCount = () => (reload === 'anew' || !isShownQuery(position.query) ? 0 : items.value.length)
+    const isShown = (item: Item) => items.value.some((shown) => keyOf(shown) === keyOf(item))
+    const isEnough = () => loaded.length >= shownCount() || (reload === 'top' && loaded.some(isShown))
+    let cursor: string | undefined = ''
     do {
-      const limit = clamp(items.value.length - loaded.length, fullPage, LARGEST_PAGE)
-      const page = await fetch({ ...request, cursor, limit })
+      const limit = clamp(shownCount() - loaded.length, fullPage, LARGEST_PAGE)
+      const page = await fetch({ ...position, cursor, signal, limit })
       if (!page) return undefined
       const received = page.items ?? []
       loaded.push(...received)
       cursor = received.length < fullPage ? undefined : page.next
-    } while (cursor && loaded.length < items.value.length && !request.signal.aborted)
+    } while (cursor && !isEnough() && !signal.aborted)
     return { items: loaded, next: cursor }
   }
 
@@ -194,10 +206,7 @@ export function usePagedList<Item, Query = void>(
    * appear together: `(await Promise.all([one.prepare(), other.prepare()])).forEach((show) => show?.())`. Until then
    * the list counts as loading.
    */
-  async function prepare(
-    { replacesAll = false, keepsLength = false }: Renewal = {},
-    delay = 0,
-  ): Promise<(() => void) | undefined> {
+  async function prepare(reload: Reload = 'top', delay = 0): Promise<(() => void) | undefined> {
     const position = firstPosition()
     if (!position) {
       if (items.value.length || firstRequest.value) reset()
@@ -212,19 +221,18 @@ export function usePagedList<Item, Query = void>(
     if (signal.aborted) return undefined
 
     const changesBefore = changes.length
-    // Otherwise the list begins with one page again.
-    const keepsRows = !replacesAll && isShownQuery(position.query)
-    const limit = clamp(keepsRows ? items.value.length : 0, fullPage, LARGEST_PAGE)
-    const page = await (keepsLength ? fetchAsMany : fetch)({ ...position, signal, limit })
+    const lostBefore = countLostAnswers()
+    const page = await fetchFirst(position, signal, reload)
     if (signal.aborted) return undefined
     const end = (isShown: boolean) => {
       firstRequest.value = undefined
-      hasReloadFailed = !isShown
+      failedReload = isShown ? undefined : reload
+      if (isShown) lostAnswersBefore = lostBefore
       // The rows of another query must not look like the answer to this one.
       if (!isShown && !isShownQuery(position.query)) reset()
       hasFailed.value ||= !isShown && needsFirstPage()
     }
-    const shown = { changesBefore, replacesAll: replacesAll || keepsLength }
+    const shown = { changesBefore, replacesAll: reload !== 'top' }
     if (page)
       return () => {
         if (!signal.aborted) end(showPage(page, position, shown))
@@ -234,8 +242,8 @@ export function usePagedList<Item, Query = void>(
   }
 
   /** Loads the first page again, not from the cache. The rows stay until the answer arrives. */
-  async function renew(options?: Renewal, delay?: number): Promise<void> {
-    const showFirst = await prepare(options, delay)
+  async function renew(reload?: Reload, delay?: number): Promise<void> {
+    const showFirst = await prepare(reload, delay)
     showFirst?.()
   }
 
@@ -249,7 +257,7 @@ export function usePagedList<Item, Query = void>(
       const position = firstPosition()
       const cached = position && readCache(position)
       const isShown = cached && showPage(cached, position, { isCached: true })
-      return renew({}, isShown ? RENEWAL_DELAY : 0)
+      return renew('top', isShown ? RENEWAL_DELAY : 0)
     }
     const request = (nextRequest.value = new AbortController())
     const { signal } = request
@@ -275,13 +283,13 @@ export function usePagedList<Item, Query = void>(
   async function refresh(): Promise<void> {
     if (refreshing.value) return
     refreshing.value = true
-    await renew({ replacesAll: true })
+    await renew('anew')
     // Another reload may be running by now.
     await until(firstRequest).toBe(undefined)
     await pause(REFRESH_END_DELAY)
     refreshing.value = false
     // The rows are still there, so nothing else would tell.
-    if (hasReloadFailed && state.value !== 'failed') toastHelper.showToast({ title: '网络开小差了' })
+    if (failedReload && state.value !== 'failed') toastHelper.showToast({ title: '网络开小差了' })
   }
 
   function abort(): void {
@@ -291,9 +299,17 @@ export function usePagedList<Item, Query = void>(
     }
   }
 
-  /** For the moment when the list is seen again. */
-  const renewIfFailed = () => {
-    if (hasReloadFailed) void renew()
+  /** A reload that is still missing: one has failed, or a tap had no answer, but may have changed something. */
+  function missingReload(): Reload | undefined {
+    if (firstRequest.value) return undefined
+    if (failedReload) return failedReload
+    return countLostAnswers() > lostAnswersBefore && !needsFirstPage() ? 'shown' : undefined
+  }
+
+  /** For the moment when the list is seen again or the network is back. */
+  function renewIfFailed(): void {
+    const reload = missingReload()
+    if (reload) void renew(reload)
   }
 
   /** Starts with a first page that came with something else, like the first replies of a comment. */
@@ -324,15 +340,15 @@ export function usePagedList<Item, Query = void>(
 
   return {
     ...{ items, state, refreshing, replaceCount, keyOf },
-    ...{ loadMore, start, refresh, reset, change, renewIfFailed },
-    renew: (options?: Renewal) => renew(options),
-    prepare: (options?: Renewal) => prepare(options),
+    ...{ loadMore, start, refresh, reset, change, missingReload, renewIfFailed },
+    renew: (reload?: Reload) => renew(reload),
+    prepare: (reload?: Reload) => prepare(reload),
   }
 }
 
 export type PagedList<Item> = Pick<
   ReturnType<typeof usePagedList<Item, unknown>>,
-  'items' | 'state' | 'refreshing' | 'replaceCount' | 'keyOf' | 'loadMore' | 'refresh'
+  'items' | 'state' | 'refreshing' | 'replaceCount' | 'keyOf' | 'loadMore' | 'refresh' | 'renewIfFailed'
 >
 
 /** Removes duplicates: keeps the newest version at the first position. Items without a key are left out. */

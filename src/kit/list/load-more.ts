@@ -44,23 +44,23 @@ export function useLoadMore(isEndNear: () => boolean, ask: () => void) {
 }
 
 /**
- * Calls `onEndInView` when the end of the rows is visible: at the start, after the rows have changed, and when the
- * list becomes visible or the network returns. So rows that don't fill the list get more without scrolling.
+ * Calls `onSeen` when the element is visible: at the start, whenever it becomes visible again, also with its page or tab,
+ * and if it still is when the network returns or `changes` change.
  */
-export function useEndInView(
-  foot: Readonly<Ref<HTMLElement | null>>,
-  keys: Readonly<Ref<unknown>>,
-  onEndInView: () => void,
+export function useSeen(
+  element: Readonly<Ref<HTMLElement | null>>,
+  onSeen: () => void,
+  changes: Readonly<Ref<unknown>>[] = [],
 ): void {
   const observer = new IntersectionObserver((entries) => {
-    if (entries.at(-1)!.isIntersecting) onEndInView()
+    if (entries.at(-1)!.isIntersecting) onSeen()
   })
   /** A new observation reports even if nothing has changed. */
   const observeAgain = () => {
     observer.disconnect()
-    observer.observe(foot.value!)
+    observer.observe(element.value!)
   }
   onMounted(observeAgain)
-  watch([keys, retries], observeAgain, { flush: 'post' })
+  watch([retries, ...changes], observeAgain, { flush: 'post' })
   onBeforeUnmount(() => observer.disconnect())
 }

@@ -5,7 +5,7 @@ import {
   TIME_DIRECTION,
 } from '@contract/key-days'
 import { listOf, number, optional, record, text } from '../answers'
-import { call, type CallOptions, callToDelete } from '../request'
+import { call, type CallOptions, callToDelete, forgetSentCalls } from '../request'
 import { type KeyDay, normalizeKeyDayId, readCategories, readKeyDay, readKeyDayAnswer } from './records'
 
 /** Lists that the app makes itself. The service knows them by their time direction. */
@@ -94,8 +94,13 @@ export const deleteKeyDay = (id: string) => callToDelete('key_day/delete', idReq
 export const updateKeyDay = (keyDay: KeyDayUpdateRequest, options: CallOptions) =>
   call('key_day/update', { ...keyDay, ...idRequest(keyDay.id) }, options)
 
-export const confirmOrCancelKeyDay = (id: string, is_confirm: boolean) =>
-  call('key_day/confirm_or_cancel', { ...idRequest(id), is_confirm }, { isShowToast: true, retry: true })
+export async function confirmOrCancelKeyDay(id: string, is_confirm: boolean) {
+  const request = { ...idRequest(id), is_confirm }
+  const result = await call('key_day/confirm_or_cancel', request, { isShowToast: true, retry: true })
+  // A cancelled one is gone.
+  if (!result[0] && !is_confirm) forgetSentCalls()
+  return result
+}
 
 export const updateKeyDayPin = (id: string, is_pin: boolean) =>
   call('key_day/is_pin/update', { ...idRequest(id), is_pin }, { isShowToast: true, retry: true })

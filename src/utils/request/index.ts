@@ -1,11 +1,11 @@
 import type { AnswerOf, Path, RequestOf } from '@contract/calls'
 import { API_PREFIX, NOT_FOUND, ONCE_ONLY } from '@contract/envelope'
-import { sendOnce } from './once'
+import { forgetSentCalls, sendOnce } from './once'
 import { type CallOptions, getConfig, type RequestOptions, type RequestResult } from './options'
-import { send, showError } from './send'
+import { countLostAnswers, send, showError } from './send'
 
 export { getConfig, setConfig } from './options'
-export { showError }
+export { countLostAnswers, forgetSentCalls, showError }
 export type * from './options'
 
 let count = 0
@@ -15,7 +15,11 @@ function request(path: Path, callOptions: Omit<RequestOptions, 'url'>): Promise<
   const { getSession, getInheritToken } = getConfig()
   // A repetition keeps these, also when it is sent much later.
   const origin = { session: getSession(), inheritToken: getInheritToken(), order: ++count }
-  return ONCE_ONLY.includes(path) ? sendOnce(options, (keyed) => send(keyed, origin)) : send(options, origin)
+  if (!ONCE_ONLY.includes(path)) return send(options, origin)
+  // A new name can be given twice.
+  const isRenaming = Boolean((options.data as { id?: string } | undefined)?.id)
+  if (isRenaming) return send({ ...options, retry: true }, origin)
+  return sendOnce(options, (keyed) => send(keyed, origin))
 }
 
 /**
@@ -37,7 +41,10 @@ export async function call<P extends Path, Data = AnswerOf<P>>(
 /** Deletes something of the user. Returns whether it is gone, also if it was before: here or on another phone. */
 export async function callToDelete<P extends Path>(path: P, data: RequestOf<P> & object): Promise<boolean> {
   const [error] = await request(path, { data, isShowToast: false, retry: true })
-  if (!error || error.code === NOT_FOUND) return true
-  showError(error)
-  return false
+  if (error && error.code !== NOT_FOUND) {
+    showError(error)
+    return false
+  }
+  forgetSentCalls()
+  return true
 }

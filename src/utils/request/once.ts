@@ -1,28 +1,45 @@
 import { IDEMPOTENCY_KEY } from '@contract/envelope'
 import { bus } from '@/kit/bus'
 import { sha256Hex } from '@/kit/crypto'
+import { stopwatch } from '../time-window'
 import type { RequestOptions, RequestResult } from './options'
 
-/** The keys of calls that have not succeeded yet, by the hash of their words, among which are passwords. */
-const keys = new Map<string, string>()
-bus.on('user:session-ended', () => keys.clear())
+interface SentCall {
+  key: string
+  /** Time since the last try, in ms. */
+  age: () => number
+}
+
+/** Who says the same later than this, in ms, means it anew. */
+const KEY_LIFE = 5 * 60_000
+/** The calls that have not succeeded yet, by the hash of their words, among which are passwords. */
+const sentCalls = new Map<string, SentCall>()
+
+/** After a deletion: the same words may mean something new in place of what is gone. */
+export const forgetSentCalls = (): void => sentCalls.clear()
+bus.on('user:session-ended', forgetSentCalls)
+
+function keyOf(words: string): string {
+  const sent = sentCalls.get(words)
+  return sent && sent.age() < KEY_LIFE ? sent.key : crypto.randomUUID()
+}
 
 /**
- * Sends a call that must not be carried out twice, such as a comment. Until it has succeeded, the same words of a session
- * carry the same key, by which the service knows them. Words that are said again after that are new.
+ * Sends a call that must not be carried out twice, such as a comment. If it had no answer, the same words carry the same
+ * key for some minutes, by which the service knows them.
  */
 export async function sendOnce(
   options: RequestOptions,
   send: (options: RequestOptions) => Promise<RequestResult>,
 ): Promise<RequestResult> {
   const words = await sha256Hex(JSON.stringify([options.url, options.data]))
-  const key = keys.get(words) ?? crypto.randomUUID()
-  keys.set(words, key)
+  const key = keyOf(words)
+  sentCalls.set(words, { key, age: stopwatch() })
   const result = await send({
     ...options,
     header: { ...options.header, [IDEMPOTENCY_KEY]: key },
     retry: true,
   })
-  if (!result[0] && keys.get(words) === key) keys.delete(words)
+  if (!result[0] && sentCalls.get(words)?.key === key) sentCalls.delete(words)
   return result
 }

@@ -1,4 +1,5 @@
 import * as http from '@/kit/http'
+import { pause } from '@/kit/pause'
 import { reportNetworkError } from '../global-error'
 import {
   type AnswerBody,
@@ -19,7 +20,13 @@ interface Origin {
 
 const OFFLINE = '网络开小差了'
 const TIMEOUT = 'timeout'
+/** A line that is gone for a moment needs this long, in ms. */
+const RETRY_DELAY = 1000
 const ABORTED = 'request:fail abort'
+
+let lostAnswers = 0
+/** How often the user was told that there was no answer: the service may have done what he asked all the same. */
+export const countLostAnswers = (): number => lostAnswers
 
 const failure = (error: RequestError): RequestResult => [error, undefined]
 const sessionOver = () => failure({ code: 401, message: 'Token 刷新失败，请重新登录', isHandled: true })
@@ -36,7 +43,10 @@ export async function send(options: RequestOptions, origin: Origin): Promise<Req
   reportNetworkError(error.message, url)
   // After a time-out the user has already waited for a minute.
   const canTryAgain = !error.code && !error.message.includes(TIMEOUT)
-  if (retry && canTryAgain) return send({ ...options, retry: false }, origin)
+  if (retry && canTryAgain) {
+    await pause(RETRY_DELAY)
+    return send({ ...options, retry: false }, origin)
+  }
   if (isShowToast) showError(error)
   return result
 }
@@ -107,6 +117,7 @@ function readBody(body: AnswerBody = {}, statusCode = 200): RequestResult {
 /** For calls whose toast waits until the page knows more. */
 export function showError({ code, message, isHandled }: RequestError): void {
   if (isHandled) return
+  if (code === 0) lostAnswers++
   const isAnswered = code !== 0 || message.startsWith('HTTP Error')
   const lostText = message.includes(TIMEOUT) ? '请求超时，请稍后重试' : OFFLINE
   getConfig().showToast({ title: isAnswered ? message : lostText })

@@ -1,7 +1,7 @@
 import { KEY_DAY_AI_STATUS } from '@contract/key-days'
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, type Ref, ref, watch } from 'vue'
-import { type Renewal, usePagedList } from '@/hooks/list/usePagedList'
+import { type Reload, usePagedList } from '@/hooks/list/usePagedList'
 import { useTabLifecycle } from '@/hooks/useTabLifecycle'
 import { onHide, onShow } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
@@ -72,9 +72,9 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
     setTimeout(() => (recentlyCompleted.value = []), MARK_TIME)
   }
 
-  async function refreshAll(renewal?: Renewal): Promise<void> {
+  async function refreshAll(reload?: Reload): Promise<void> {
     const analyzing = idsOf(unconfirmed.items.value.filter(isAnalyzing))
-    const shows = await Promise.all([list.prepare(renewal), unconfirmed.prepare()])
+    const shows = await Promise.all([list.prepare(reload), unconfirmed.prepare()])
     for (const show of shows) show?.()
     markCompleted(analyzing)
   }
@@ -111,7 +111,6 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   const tab = useTabLifecycle('keyDay')
   tab.onActivated(() => {
     isTabShown.value = true
-    if (hasFailed()) void refreshAll()
   })
   tab.onDeactivated(() => {
     isTabShown.value = false
@@ -124,7 +123,10 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
     unconfirmed.change(without)
   }
 
-  const hasFailed = () => [list, unconfirmed].some(({ state }) => state.value === 'failed')
+  function renewIfFailed(): void {
+    const reload = list.missingReload() ?? unconfirmed.missingReload()
+    if (reload) void refreshAll(reload)
+  }
 
   /** Also for a tap on "retry": both lists may have failed. The first page may still be in the cache. */
   function loadMore(): Promise<void> {
@@ -141,7 +143,7 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   }
 
   return {
-    list: { ...list, refresh, loadMore },
+    list: { ...list, refresh, loadMore, renewIfFailed },
     unconfirmed: unconfirmed.items,
     recentlyCompleted,
     refreshAll,

@@ -55,7 +55,7 @@ export function useVault(keyword: () => string) {
 
   async function refresh(): Promise<void> {
     await loadFolders()
-    if (gate.isOpen.value) await list.renew({ keepsLength: true })
+    if (gate.isOpen.value) await list.renew('shown')
   }
   watch(gate.isOpen, (isOpen) => isOpen && void refresh(), { immediate: true })
   watch([folderId, () => keyword().trim()], ([folder], [folderBefore]) => {
