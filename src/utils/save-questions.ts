@@ -22,17 +22,45 @@ export const confirmUpdatingSaved = (): Promise<boolean> =>
 export const confirmSavingAsNew = (): Promise<boolean> =>
   ask({ title: '内容已被删除', content: '是否将当前文字另存为新内容？' })
 
+/** What is known of an edited record when it is saved. */
+export interface Versions<Form> {
+  /** As the user began with it. */
+  loaded: Form
+  /** Sent since then without an answer, in order: the service may have it. */
+  sent?: Form[]
+  /** What the service has now. */
+  stored: Form
+}
+
+/** Returns a value for each field that can be compared. */
+export type VersionOf<Form> = (form: Form) => Partial<Record<keyof Form, unknown>>
+
+/** The last version that this phone knows the service to have had: one that was sent if it has arrived, else the loaded one. */
+export function lastKnownVersion<Form>(
+  { loaded, sent = [], stored }: Versions<Form>,
+  versionOf: VersionOf<Form>,
+): Form {
+  const [before, theirs] = [versionOf(loaded), versionOf(stored)]
+  const keys = Object.keys(theirs) as (keyof Form)[]
+  const hasArrived = (one: Form) => {
+    const version = versionOf(one)
+    return keys.some((key) => version[key] !== before[key] && version[key] === theirs[key])
+  }
+  return sent.findLast(hasArrived) ?? loaded
+}
+
 /**
- * Takes over into the form what was changed on another phone since it was loaded. Returns false if the user has changed
- * the same differently. `versionOf` returns a value for each field that can be compared.
+ * Takes over into the form what was changed on another phone. Returns false if the user has changed the same
+ * differently.
  */
 export function takeOverChanges<Form extends object>(
   form: Form,
-  loaded: Form,
-  stored: Form,
-  versionOf: (form: Form) => Partial<Record<keyof Form, unknown>>,
+  versions: Versions<Form>,
+  versionOf: VersionOf<Form>,
 ): boolean {
-  const [own, before, theirs] = [versionOf(form), versionOf(loaded), versionOf(stored)]
+  const { stored } = versions
+  const [own, theirs] = [versionOf(form), versionOf(stored)]
+  const before = versionOf(lastKnownVersion(versions, versionOf))
   const keys = Object.keys(theirs) as (keyof Form)[]
   const changed = keys.filter((key) => theirs[key] !== before[key] && theirs[key] !== own[key])
   const free = changed.filter((key) => own[key] === before[key])

@@ -96,7 +96,7 @@ export function useMomentForm() {
   /** Another phone has changed the moment. Returns false if the user has changed the same differently. */
   function takeOver(stored: Moment): boolean {
     isPublic.value = stored.is_public
-    return takeOverChanges(form, untouched, shownFieldsOf(stored), versionOf)
+    return takeOverChanges(form, { loaded: untouched, stored: shownFieldsOf(stored) }, versionOf)
   }
 
   async function beginMoment(topics: Topic[], tagId?: string): Promise<void> {

@@ -108,7 +108,7 @@ export function useVaultForm() {
 
   /** Returns false if another phone and the user have changed the same differently. */
   const takeOver = (stored: SafeBoxFile): boolean =>
-    takeOverChanges(form, untouched, fieldsOf(stored), versionOf)
+    takeOverChanges(form, { loaded: untouched, stored: fieldsOf(stored) }, versionOf)
 
   return {
     ...{ gate, id, isExisting, form, loadState, attachments, hasContent, wantsTemplate, pastedAddress },

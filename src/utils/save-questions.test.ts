@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { takeOverChanges } from './save-questions'
+
+const read = (text: string) => ({ title: text[0]!, place: text[1]! })
+
+test.each([
+  ['nobody else has changed anything', 'Xb', [], 'ab', 'Xb', true],
+  ['another field was changed there', 'Xb', [], 'aY', 'XY', true],
+  ['the same was changed differently', 'Xb', [], 'Yb', 'Xb', false],
+  ['what was sent has arrived', 'Zb', ['Xb'], 'Xb', 'Zb', true],
+  ['it has arrived, and was changed there afterwards', 'XY', ['XY'], 'Xb', 'Xb', true],
+  ['it has not arrived, and the same was changed there', 'Xb', ['Xb'], 'Yb', 'Xb', false],
+])('%s', (_, own, sent, stored, saved, isFree) => {
+  const form = read(own)
+  const versions = { loaded: read('ab'), sent: sent.map(read), stored: read(stored) }
+  expect(takeOverChanges(form, versions, (one) => one)).toBe(isFree)
+  expect(form).toEqual(read(saved))
+})
