@@ -70,7 +70,6 @@ test('moments can be filtered by tag and scrolled to the end, even if the networ
   await missing.first().waitFor()
   await cutNetwork(false)
   await expect.poll(() => missing.count(), { timeout: 15_000 }).toBe(0)
-  await phone.getByText('加载失败，点击重试').click()
   const others = await scrollTo('没有更多了')
   expect(new Set([...first, ...others]).size).toBe(26)
 

@@ -310,6 +310,7 @@ export function usePagedList<Item, Query = void>(
   function renewIfFailed(): void {
     const reload = missingReload()
     if (reload) void renew(reload)
+    else if (hasFailed.value) void loadMore()
   }
 
   /** Starts with a first page that came with something else, like the first replies of a comment. */

@@ -126,6 +126,7 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   function renewIfFailed(): void {
     const reload = list.missingReload() ?? unconfirmed.missingReload()
     if (reload) void refreshAll(reload)
+    else list.renewIfFailed()
   }
 
   /** Also for a tap on "retry": both lists may have failed. The first page may still be in the cache. */
