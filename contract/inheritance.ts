@@ -7,7 +7,10 @@ export type AccountType = ValueOf<typeof ACCOUNT_TYPE>
 /** What the code that an heir receives begins with, before its 64 characters. */
 export const INHERIT_CODE_PREFIX = 'VNKEY'
 
-/** `phone` or `email` is there. The lists hold all that the owner has, shared or not. */
+/**
+ * `phone` or `email` is there. The lists hold all that the owner can share, shared or not: also "无标签" and "未分类", and
+ * "已删标签" and the like while what a deletion has put there is kept from the heirs.
+ */
 export interface Heir {
   id?: string
   username?: string

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
+import { App } from '../backend/test-services'
 import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
 
 const OWNER = '13800000001'
@@ -9,6 +10,10 @@ const world = await startWorld()
 afterAll(world.end)
 
 const leave = (phone: Page, route: string) => onPage(phone, route).getByLabel('返回').click()
+
+const RANGE = 'pages/inherit-select-range/index'
+const choose = (phone: Page, group: string, name: string) =>
+  onPage(phone, RANGE).locator('section', { hasText: group }).getByText(name, { exact: true }).click()
 
 /** From the introduction to the chosen range. Returns the message that the heir gets later. */
 async function setUp(phone: Page): Promise<string> {
@@ -21,10 +26,10 @@ async function setUp(phone: Page): Promise<string> {
   await form.getByPlaceholder('请输入姓名').fill('周岩')
   await form.getByPlaceholder('请输入联系电话').fill(HEIR)
   await form.getByText('下一步').click()
-  const range = onPage(phone, 'pages/inherit-select-range/index').locator('section')
-  await range.filter({ hasText: '故事' }).getByText('家人', { exact: true }).click()
-  await range.filter({ hasText: '保险柜' }).getByText('证件', { exact: true }).click()
-  await range.filter({ hasText: '重要日子' }).getByText('家人', { exact: true }).click()
+  await choose(phone, '故事', '家人')
+  await choose(phone, '故事', '无标签')
+  await choose(phone, '保险柜', '证件')
+  await choose(phone, '重要日子', '家人')
   await phone.getByText('确认选择').click()
   await phone.getByText('您的数字遗产方案已就绪').waitFor()
   await world.order('handover', { phone: OWNER })
@@ -41,6 +46,23 @@ test('an heir opens what was left to him with the code, reads it, and returns to
   const owner = await world.openPhone(BIOMETRICS_PASS, 'owner')
   await signIn(owner, OWNER)
   const message = await setUp(owner)
+  await owner.getByText('已选 4/14').waitFor()
+
+  // What lay under a tag that is deleted stays from the heirs until it is chosen by itself.
+  const otherPhone = await new App(world.backend.apiOrigin).signIn(OWNER)
+  const { tags } = await otherPhone.ask('moment/tags', {})
+  await otherPhone.ask('moment/tag/delete', { id: tags!.find(({ name }) => name === '厨房')!.id! })
+  await owner.getByText('继承内容').click()
+  await choose(owner, '故事', '读书')
+  await choose(owner, '故事', '已删标签')
+  // After a lost answer the page doesn't take its own choice for that of another phone.
+  await world.order('fault', { path: 'account/inherit/content/update', times: 1, cut: 'after' })
+  await owner.getByText('确认选择').click()
+  await owner.getByText('网络开小差了').waitFor()
+  await owner.getByText('确认选择').click()
+  await onPage(owner, RANGE).waitFor({ state: 'detached' })
+  await owner.getByText('已选 5/13').waitFor()
+
   // What was withdrawn on another phone isn't shared again without a question.
   await owner.getByText('继承内容').click()
   await owner.getByText('确认选择').waitFor()
@@ -50,7 +72,7 @@ test('an heir opens what was left to him with the code, reads it, and returns to
   await owner.getByText('确认选择').click()
   await owner.getByText('内容已在其他设备上更改').waitFor()
   await owner.getByText('取消', { exact: true }).last().click()
-  await leave(owner, 'pages/inherit-select-range/index')
+  await leave(owner, RANGE)
   // Without an answer nothing is said about what was chosen.
   await leave(owner, 'pages/user/emergency/index')
   await world.order('fault', { path: 'account/inherit', times: 1, code: 500 })
@@ -87,7 +109,7 @@ test('an heir opens what was left to him with the code, reads it, and returns to
   await doors.getByText('故事', { exact: true }).click()
   const stories = onPage(phone, 'pages/inherit-story/index')
   await stories.locator('article').first().waitFor()
-  expect(await stories.getByRole('tab').allInnerTexts()).toEqual(['家人'])
+  expect(await stories.getByRole('tab').allInnerTexts()).toEqual(['家人', '读书', '无标签'])
   expect(await stories.getByText('仅自己可见').count()).toBe(0)
 
   // A message tapped meanwhile opens a page of the heir's own: the pages of the other life close first.

@@ -110,6 +110,15 @@ it('hides from heirs what came out of a deleted folder, until its owner has put 
   await father.ask('safe_box/file/folder/update', { id, folder_id: shared })
   await father.ask('safe_box/folder/delete', { id: shared })
   expect(await sees()).toEqual([1, 200])
+
+  // What a deletion has kept from them can be chosen by itself.
+  await father.ask('safe_box/folder/create', { name: '再想想' })
+  const unshared = (await father.ask('safe_box/folders', {})).folders!.at(-1)!.id!
+  await father.ask('safe_box/file/folder/update', { id, folder_id: unshared })
+  await father.ask('safe_box/folder/delete', { id: unshared })
+  expect(await sees()).toEqual([0, 403])
+  await toggle(father, '已删文件夹')
+  expect(await sees()).toEqual([1, 200])
 })
 
 it('leaves to heirs what has no tag or category, once its owner has chosen that', async () => {
@@ -160,17 +169,16 @@ it('leaves to heirs what has no tag or category, once its owner has chosen that'
   await father.ask('key_day/confirm_or_cancel', { id, is_confirm: false })
   expect(await found()).toEqual([])
 
-  async function shareAgain() {
-    await toggle(father, '无标签', '未分类')
-    await toggle(father, '无标签', '未分类')
-    expect(await found()).toEqual(own)
-  }
+  await toggle(father, '已删标签', '已删分类')
+  expect(await found()).toEqual(own)
+
   // Nor do they see what is written for a tag or category that is gone by then.
-  await shareAgain()
   await father.ask('moment/save', { ...story, tag_ids: [secret.id] })
   await father.ask('key_day/update', { ...day, category_id: secret.id })
   expect(await found()).toEqual([])
-  await shareAgain()
+  await toggle(father, '无标签', '未分类')
+  await toggle(father, '无标签', '未分类')
+  expect(await found()).toEqual(own)
   await father.ask('key_day/publish', { ...sentence, category_id: secret.id })
   await father.ask('key_day/confirm_or_cancel', { id, is_confirm: true })
   expect(await found()).toEqual([own[0]])
@@ -231,7 +239,10 @@ it('adds each heir once, three at most, and hands over to each his own code', as
   expect(await owner.call('account/inherit/heir/save', { heirs: [person('阿四')] })).toMatchObject({
     code: 400,
   })
-  expect((await owner.ask('account/inherit', {})).heirs).toHaveLength(3)
+  const known = (await owner.ask('account/inherit', {})).heirs!
+  expect(known).toHaveLength(3)
+  // What he will write without a tag or a category can be left to them before it exists.
+  expect(known[0]).toMatchObject({ tags: [{ name: '无标签' }], categories: [{ name: '未分类' }] })
 
   const handed = await services
     .app()

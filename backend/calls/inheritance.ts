@@ -10,7 +10,7 @@ import { EVENT_TYPE } from '../../contract/search'
 import { EMAIL_CODE_TYPE, SMS_CODE_TYPE } from '../../contract/session'
 import { defaultFolderId } from '../records/accounts'
 import { arrangedBy } from '../records/arranged'
-import type { HandOver, Owned, StoredHeir } from '../records/records'
+import type { HandOver, Sorted, StoredHeir } from '../records/records'
 import { hashOf, newId, newToken } from '../records/secrets'
 import { removeWithAll, type State } from '../records/state'
 import { call, type Caller, type Handlers } from './call'
@@ -24,23 +24,33 @@ import { tagView, type Whole } from './views'
 const MOST_HEIRS = 3
 const KINDS = [EVENT_TYPE.MOMENT, EVENT_TYPE.KEY_DAY, EVENT_TYPE.SAFE_BOX] as const
 
+/** Offered while "无标签", "未分类" or "默认" is shared and holds what no heir saw before a deletion put it there. */
+const DELETED = {
+  TAGS: { id: 'deleted-tags', name: '已删标签', is_inherit: false },
+  CATEGORIES: { id: 'deleted-categories', name: '已删分类', is_inherit: false },
+  FOLDERS: { id: 'deleted-folders', name: '已删文件夹', is_inherit: false },
+}
+
 /** What an owner may share, by the kind under which an heir finds it. */
 function shareable(state: State, owner: string) {
   const { shares_untagged, shares_uncategorised } = state.accounts.get(owner)!
-  const ofOwner = (record: Owned) => record.owner === owner
-  // Once shared, these two stay: there may be something new tomorrow.
-  const hasUntagged = shares_untagged || state.moments.find((one) => ofOwner(one) && !one.tags.length)
-  const hasUncategorised = shares_uncategorised || state.keyDays.find((one) => ofOwner(one) && !one.category)
+  const isWithheld = (one: Sorted) => one.owner === owner && one.is_withheld
   const tags = arrangedBy(owner, state.tags).map(tagView)
   const categories = arrangedBy(owner, state.categories)
     .filter(({ type }) => !type)
     .map(tagView)
-  if (hasUntagged) tags.push({ ...UNTAGGED, is_inherit: shares_untagged })
-  if (hasUncategorised) categories.push({ ...UNCATEGORISED, is_inherit: shares_uncategorised })
+  const folders = arrangedBy(owner, state.folders).map(tagView)
+
+  if (shares_untagged && state.moments.find((one) => isWithheld(one) && !one.tags.length))
+    tags.push(DELETED.TAGS)
+  if (shares_uncategorised && state.keyDays.find((one) => isWithheld(one) && !one.category))
+    categories.push(DELETED.CATEGORIES)
+  if (state.folders.get(defaultFolderId(owner))?.is_inherit && state.vaultItems.find(isWithheld))
+    folders.push(DELETED.FOLDERS)
   return {
-    [EVENT_TYPE.MOMENT]: tags,
-    [EVENT_TYPE.KEY_DAY]: categories,
-    [EVENT_TYPE.SAFE_BOX]: arrangedBy(owner, state.folders).map(tagView),
+    [EVENT_TYPE.MOMENT]: [...tags, { ...UNTAGGED, is_inherit: shares_untagged }],
+    [EVENT_TYPE.KEY_DAY]: [...categories, { ...UNCATEGORISED, is_inherit: shares_uncategorised }],
+    [EVENT_TYPE.SAFE_BOX]: folders,
   }
 }
 
@@ -54,16 +64,17 @@ function share(state: State, owner: string, ids: string[]): void {
     shares_uncategorised: ids.includes(UNCATEGORISED.id),
   })
 
-  // What lies there by the deletion of a tag, a category or a folder is chosen with the rest.
-  const withheld = {
-    [UNTAGGED.id]: state.moments,
-    [UNCATEGORISED.id]: state.keyDays,
-    [defaultFolderId(owner)]: state.vaultItems,
-  }
-  const chosen = range.flatMap(({ id = '', is_inherit }) => (!is_inherit && ids.includes(id) ? id : []))
-  for (const table of chosen.flatMap((id) => withheld[id] ?? []))
-    for (const { id } of table.filter((one) => one.owner === owner && one.is_withheld))
-      table.change(id, { is_withheld: false })
+  const places = [
+    { place: UNTAGGED.id, deleted: DELETED.TAGS.id, table: state.moments },
+    { place: UNCATEGORISED.id, deleted: DELETED.CATEGORIES.id, table: state.keyDays },
+    { place: defaultFolderId(owner), deleted: DELETED.FOLDERS.id, table: state.vaultItems },
+  ]
+  const wasShared = (place: string) => range.some(({ id, is_inherit }) => id === place && is_inherit)
+  // Whoever newly chooses a place shares all that lies there.
+  for (const { place, deleted, table } of places)
+    if (ids.includes(place) && (!wasShared(place) || ids.includes(deleted)))
+      for (const { id } of table.filter((one) => one.owner === owner && one.is_withheld))
+        table.change(id, { is_withheld: false })
 }
 
 const heirsOf = (state: State, owner: string) => state.heirs.filter((heir) => heir.owner === owner)

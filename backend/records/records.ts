@@ -24,8 +24,8 @@ export interface Arranged extends Owned {
 }
 
 /** Lies under tags, in a category or in a folder, by which its owner shares it with his heirs. */
-interface Sorted extends Owned {
-  /** No heir saw it before its tag, category or folder was deleted: none does until its owner puts it somewhere. */
+export interface Sorted extends Owned {
+  /** No heir saw it before its tag, category or folder was deleted: none does until its owner moves or shares it. */
   is_withheld: boolean
 }
 
