@@ -1,5 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
+import { navigateTo } from '@/kit/pages'
 import { open, runPages, service, tap } from '@/testing/pages'
+import { newHeir } from '@/utils/inheritance'
 import HeirsPage from './index.vue'
 
 const HEIRS = 'pages/inherit-set-inheritor/index'
@@ -43,4 +45,25 @@ test('an heir who was removed after a lost answer is removed at the service too'
   tap('下一步')
   await expect.poll(() => service.requests.delete).toEqual({ ids: ['1'] })
   await expect.poll(() => service.requests.save).toMatchObject({ heirs: [{ id: '2', username: '乙乙' }] })
+})
+
+test('only what was changed here is sent, also when it is changed back after a lost answer', async () => {
+  const people = [
+    { username: '甲甲', phone: '13900000001', email: '' },
+    { username: '乙乙', phone: '13900000002', email: '' },
+  ]
+  const heirs = people.map((person, index) => ({ ...newHeir(), id: String(index + 1), ...person }))
+  await open('/pages/launch/index')
+  navigateTo({
+    url: `/${HEIRS}`,
+    success: ({ eventChannel }) => eventChannel.emit('inherit:heirs', { heirs, isSingle: false }),
+  })
+  await expect.poll(() => document.querySelectorAll('input').length).toBe(6)
+  service.answers = { save: service.LOST }
+  for (const username of ['丙丙', '乙乙']) {
+    fill([people[0]!, { ...people[1]!, username }].flatMap((person) => Object.values(person)))
+    tap('保存')
+    await expect.poll(() => service.requests.save).toMatchObject({ heirs: [{ id: '2', username }] })
+    await expect.poll(() => document.querySelector('form')!.inert).toBe(false)
+  }
 })
