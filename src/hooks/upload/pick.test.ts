@@ -161,19 +161,17 @@ test.each([
   expect(media.map(({ type, url }) => `${type} ${url}`)).toEqual(expected)
 })
 
-test.each<[string, Behaviour, string[], boolean]>([
-  ['a picture', { answer: JSON.stringify({ files: [{ path: '/own.jpg' }] }) }, ['file:///own.jpg'], false],
-  ['a cancel', { answer: { cancelled: true, success: false } }, [], false],
-  ['a failure', { answer: { success: false, message: 'busy' } }, ['shared.jpg'], true],
-  ['an error', { throws: 'no window' }, ['shared.jpg'], true],
+test.each<[string, Behaviour, string[] | undefined]>([
+  ['a picture', { answer: JSON.stringify({ files: [{ path: '/own.jpg' }] }) }, ['file:///own.jpg']],
+  ['a cancel', { answer: { cancelled: true, success: false } }, []],
+  ['a failure', { answer: { success: false, message: 'busy' } }, undefined],
+  ['an error', { throws: 'no window' }, undefined],
 ])(
-  'after %s from the chooser of an iPhone, the shared one opens: %4$s',
-  async (_, own, expected, isShared) => {
+  'after %s from the own chooser of an iPhone the page knows whether another must open',
+  async (_, own, expected) => {
     controls.set('system.device', { answer: { platform: 'ios' } })
     controls.set('picture-selector.openMedia', own)
-    controls.set('media.chooseMedia', { answer: [{ path: 'shared.jpg', kind: 'image' }] })
     const chosen = await usePictureSelector().openCroppedPhoto('album', { width: 400, height: 400 })
-    expect(chosen.map(({ url }) => url)).toEqual(expected)
-    expect(controls.records('call').some(({ name }) => name === 'media.chooseMedia')).toBe(isShared)
+    expect(chosen?.map(({ url }) => url)).toEqual(expected)
   },
 )

@@ -1,7 +1,7 @@
 import { askPlugin } from '@/kit/ask-plugin'
 import { randomBytes } from '@/kit/crypto'
 import { logger } from '@/kit/log'
-import { chooseMedia, type Crop, type MediaKind } from '@/kit/media'
+import { chooseMedia, type ChosenFile, type Crop, type MediaKind } from '@/kit/media'
 import { plugin } from '@/kit/plugins'
 import { platform } from '@/kit/system'
 import { normalizeAppDisplayPath, type UploadMediaItem } from '@/utils/upload-media-item'
@@ -57,6 +57,13 @@ function toPickedMediaItem(file: PickedFile): UploadMediaItem {
   }
 }
 
+const toPickedFile = ({ kind, cover, ...file }: ChosenFile): PickedFile => ({
+  ...file,
+  mediaType: kind,
+  thumbUrl: cover,
+})
+export const toMediaItem = (file: ChosenFile): UploadMediaItem => toPickedMediaItem(toPickedFile(file))
+
 interface Choice {
   kinds: MediaKind[]
   source: 'album' | 'camera'
@@ -68,7 +75,7 @@ interface Choice {
 async function chooseWithoutPlugin({ isMixed: _, ...options }: Choice): Promise<PickedFile[]> {
   // A cancel is a failure too.
   const chosen = await chooseMedia(options).catch(() => [])
-  return chosen.map(({ kind, cover, ...file }) => ({ ...file, mediaType: kind, thumbUrl: cover }))
+  return chosen.map(toPickedFile)
 }
 
 const openMedia = ({ kinds, source, count, isMixed, crop }: Choice) => {
@@ -77,15 +84,13 @@ const openMedia = ({ kinds, source, count, isMixed, crop }: Choice) => {
   return askPlugin(PLUGIN, 'openMedia', [{ ...options, allowOriginal: !crop, crop: cropping }], Infinity)
 }
 
-/** Returns undefined if the phone has no such chooser, or if it fails. */
-async function openIosNativeMediaPicker(choice: Choice): Promise<PickedFile[] | undefined> {
-  if (platform() !== 'ios') return undefined
+/** Throws if the phone has no such chooser, or if it fails. */
+async function openIosNativeMediaPicker(choice: Choice): Promise<PickedFile[]> {
   const answer = readAnswer(await openMedia(choice))
   const files = readFiles(answer)
   const { success, cancelled, message } = (answer ?? { success: false }) as Record<string, unknown>
-  if (files.length || cancelled || success !== false) return files
-  log.warn('the own chooser of the phone has failed:', message)
-  return undefined
+  if (!files.length && !cancelled && success === false) throw new Error(String(message ?? '选择失败'))
+  return files
 }
 
 /** `method` is the plugin's own one for this choice. Some phones have the general `openMedia`, which tells more. */
@@ -106,7 +111,7 @@ async function pick(
   return (chosen ?? []).map(toPickedMediaItem).filter(({ url }) => url !== '')
 }
 
-const FOR_PHOTOS: Record<Choice['source'], PermissionRequest[]> = {
+export const FOR_PHOTOS: Record<Choice['source'], PermissionRequest[]> = {
   camera: [['camera', '相机权限', '需要相机权限才能拍照']],
   album: [['photoLibrary', '相册权限', '需要相册权限才能选择图片']],
 }
@@ -116,13 +121,17 @@ const FOR_PHOTOS: Record<Choice['source'], PermissionRequest[]> = {
  * then be uploaded by `useTosUploader`. The lists are empty if nothing was chosen or a permission was refused.
  */
 export const usePictureSelector = () => ({
-  /** One picture that the user crops to this size. */
-  openCroppedPhoto(source: Choice['source'], crop: Crop) {
-    const choice: Choice = { kinds: ['image'], source, count: 1, crop }
-    return pick(
-      FOR_PHOTOS[source],
-      async () => (await openIosNativeMediaPicker(choice)) ?? chooseWithoutPlugin(choice),
-    )
+  /**
+   * One picture that the user crops to this size, in the own chooser of an iPhone. Returns undefined if there is none or
+   * if it fails: use a `MediaPicker`.
+   */
+  async openCroppedPhoto(source: Choice['source'], crop: Crop): Promise<UploadMediaItem[] | undefined> {
+    if (platform() !== 'ios') return undefined
+    const choose = () => openIosNativeMediaPicker({ kinds: ['image'], source, count: 1, crop })
+    return pick(FOR_PHOTOS[source], choose).catch((error) => {
+      log.warn('the own chooser of the phone has failed:', error)
+      return undefined
+    })
   },
   openCameraForImage: () =>
     pick(FOR_PHOTOS.camera, () =>

@@ -40,11 +40,12 @@ export const imageInfo = controlledAsync(
   },
 )
 
-/** Returns the path of a new JPEG. `quality` is 0 to 100. */
+/** Returns the path of a new JPEG. `quality` is 0 to 100. Without `size` it keeps its own, in pixels. */
 export const compressImage = controlledAsync(
   'media.compressImage',
-  ({ path, quality }: { path: string; quality: number }): Promise<string> => {
-    const compress = async () => files.add(PICKED, await encodePicture(await files.read(path), quality / 100))
+  ({ path, quality, size }: { path: string; quality: number; size?: Size }): Promise<string> => {
+    const compress = async () =>
+      files.add(PICKED, await encodePicture(await files.read(path), quality / 100, size))
     return answerOf('compressImage', compress(), 60_000)
   },
 )

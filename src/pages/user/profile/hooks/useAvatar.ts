@@ -1,5 +1,7 @@
 import { until } from '@vueuse/core'
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, type Ref, ref, shallowRef } from 'vue'
+import type MediaPicker from '@/components/MediaPicker/index.vue'
+import { dropPicked } from '@/hooks/upload/dropPicked'
 import { usePictureSelector } from '@/hooks/upload/picture-selector'
 import { useTosUploader } from '@/hooks/upload/useTosUploader'
 import { useThisPage } from '@/hooks/useThisPage'
@@ -7,11 +9,14 @@ import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
 import { isRunning } from '@/utils/upload-task'
 
-const SIDE = 400
+export const AVATAR_SIZE = { width: 400, height: 400 }
 const TIMEOUT = 60_000
 
-/** Lets the user choose and crop a picture of himself, and uploads it. Others see it only after a save. */
-export function useAvatar() {
+/**
+ * Lets the user choose and crop a picture of himself, and uploads it. Others see it only after a save. `picker` serves
+ * where the phone has no chooser that crops.
+ */
+export function useAvatar(picker: Readonly<Ref<InstanceType<typeof MediaPicker> | null>>) {
   const { isOpen, waitFor } = useThisPage()
   const { openCroppedPhoto } = usePictureSelector()
   const items = shallowRef<UploadMediaItem[]>([])
@@ -22,14 +27,22 @@ export function useAvatar() {
 
   async function pickAvatar(source: 'camera' | 'album'): Promise<void> {
     if (isUploading.value) return
-    const [chosen] = await openCroppedPhoto(source, { width: SIDE, height: SIDE })
-    if (!chosen || !isOpen()) return
+    const [chosen] = (await openCroppedPhoto(source, AVATAR_SIZE)) ?? (await pickWithPicker(source))
+    if (!chosen) return
+    if (!isOpen()) return dropPicked([chosen])
     isUploading.value = true
     const address = await waitFor('上传中...', upload(chosen), false)
     isUploading.value = false
     if (!isOpen()) return
     avatar.value = address || avatar.value
     toastHelper.showToast(address ? { title: '头像上传成功', icon: 'success' } : { title: '头像上传失败' })
+  }
+
+  async function pickWithPicker(source: 'camera' | 'album') {
+    const chosen = await picker.value?.pickMedia({ sourceType: [source] })
+    // Makes room for the next one.
+    picker.value?.removeMedia(0)
+    return chosen ?? []
   }
 
   async function upload(picture: UploadMediaItem) {
