@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest'
-import { BIOMETRICS_PASS, onPage, signIn, startWorld } from './world'
+import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
 
 const world = await startWorld()
 afterAll(world.end)
@@ -45,17 +45,29 @@ test('words survive a lost line, and a deletion hits the school that was opened'
   expect(account().schools).toHaveLength(1)
 
   // While the picture uploads the page can be used, but not left.
+  const changePicture = async (source: string) => {
+    await profile.getByLabel('头像').click()
+    const chooser = phone.waitForEvent('filechooser')
+    await phone.getByText(source, { exact: true }).click()
+    await (await chooser).setFiles('public/static/userhead.png')
+    await phone.getByText('完成', { exact: true }).click()
+  }
   await world.order('fault', { path: 'storage', times: 0, hold: true })
-  await profile.getByLabel('头像').click()
-  const chooser = phone.waitForEvent('filechooser')
-  await phone.getByText('从相册选择', { exact: true }).click()
-  await (await chooser).setFiles('public/static/userhead.png')
-  await phone.getByText('完成', { exact: true }).click()
+  await changePicture('从相册选择')
   await phone.getByText('上传中...').waitFor()
   await profile.getByLabel('返回').click()
   await phone.getByText('头像上传中，请稍候').waitFor()
   await world.order('clear', {})
   await phone.getByText('头像上传成功').waitFor()
+  const picture = profile.getByLabel('头像').locator('img').first()
+  const uploaded = await picture.getAttribute('src')
+
+  // Another one, on an iPhone whose own chooser fails.
+  await control(phone, 'set', 'system.device', { answer: { platform: 'ios' } })
+  await control(phone, 'set', 'picture-selector.openMedia', { fails: 'busy' })
+  await changePicture('拍照')
+  await expect.poll(() => picture.getAttribute('src')).not.toBe(uploaded)
+  await control(phone, 'reset', 'system.device')
 
   await profile.locator('textarea').fill('明天也要好好吃饭。')
   await world.cutNetwork(phone, true)

@@ -1,6 +1,7 @@
 import type { Gender } from '@contract/profile'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { bus } from '@/kit/bus'
+import { retries } from '@/kit/views/retry'
 import { useUserStore } from '@/store/modules/user'
 import { fetchUserProfile, toUserInfo, type UserProfile } from '@/utils/profile'
 
@@ -77,6 +78,7 @@ export function useUserProfile() {
     const follow_count = Math.max(0, profile.follow_count + (isFollowed ? 1 : -1))
     answer.value = { ...answer.value, profile: { ...profile, follow_count } }
   })
+  watch(retries, () => hasFailed.value && void refreshProfileInfo())
   bus.on('inherit-status-changed', () => void loadAgain())
   // The verified name becomes the user's name.
   bus.on('profile-realname-updated', () => void loadAgain())

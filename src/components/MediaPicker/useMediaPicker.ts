@@ -1,8 +1,8 @@
 import { type MaybeRefOrGetter, type Ref, ref, shallowRef, toValue } from 'vue'
-import { ensurePermission } from '@/hooks/permission'
+import { ensurePermission, type PermissionKind } from '@/hooks/permission'
 import { dropPicked } from '@/hooks/upload/dropPicked'
 import { guardedPick } from '@/hooks/upload/guarded-pick'
-import { FOR_PHOTOS, toMediaItem } from '@/hooks/upload/picture-selector'
+import { toMediaItem } from '@/hooks/upload/picture-selector'
 import { logger } from '@/kit/log'
 import { chooseMedia, type ChooserOptions, type Crop, type MediaKind, previewImage } from '@/kit/media'
 import { toastHelper } from '@/utils/toast'
@@ -36,9 +36,10 @@ const log = logger('[MediaPicker]')
 const tell = (title: string) => toastHelper.showToast({ title })
 
 async function requirePermissions(sourceType: string[]): Promise<true> {
-  const forCamera = sourceType.includes('album') ? [] : FOR_PHOTOS.camera
-  for (const request of [...FOR_PHOTOS.album, ...forCamera])
-    if (!(await ensurePermission(...request))) throw new Error('Permission denied')
+  const needed: PermissionKind[] = sourceType.includes('album')
+    ? ['photoLibrary']
+    : ['photoLibrary', 'camera']
+  for (const kind of needed) if (!(await ensurePermission(kind))) throw new Error('Permission denied')
   return true
 }
 
@@ -57,9 +58,8 @@ async function choose(options: ChooserOptions, isFailureTold: boolean): Promise<
 
 async function shrink(item: MediaPickerItem, quality: number): Promise<MediaPickerItem> {
   if (item.type === 'video') return item
-  const made = await compressPickedImage(item.url, { quality, targetSize: TARGET_SIZE }).catch(
-    () => undefined,
-  )
+  const options = { quality, targetSize: TARGET_SIZE }
+  const made = await compressPickedImage(item.url, options).catch(() => undefined)
   if (!made || made.path === item.url) return item
   dropPicked([item])
   const { path, size, width, height } = made
@@ -79,44 +79,43 @@ export function useMediaPicker(
 
   /**
    * Returns what was added. Its own options go before those of the hook. Throws if the selection is full, if a permission
-   * is refused, and if the chooser is cancelled or fails. What the user must know he has been told.
+   * is refused, and if the chooser is cancelled or fails; the user has been told what he must know.
    */
   async function pickMedia(ownOptions: PickOptions = {}): Promise<MediaPickerItem[]> {
-    const all = { ...toValue(options), ...ownOptions }
-    const { mediaType = ['image', 'video'], sourceType = ['album', 'camera'], crop } = all
-    const { count = 9, maxImageCount = 9, maxVideoCount = 1, allowMix = false } = all
+    const wanted = { ...toValue(options), ...ownOptions }
+    const { mediaType = ['image', 'video'], sourceType = ['album', 'camera'], crop } = wanted
+    const { count = 9, maxImageCount = 9, maxVideoCount = 1, allowMix = false } = wanted
     const limits = { count, maxImageCount, maxVideoCount, allowMix }
 
-    const selected = selectedMedia.value
-    const { notice: fullText } = admit(selected, [], limits)
-    if (fullText) tell(fullText)
-    if (fullText || selected.length >= count) throw new Error('Limit exceeded')
+    const room = count - selectedMedia.value.length
+    const { notice } = admit(selectedMedia.value, [], limits)
+    if (notice) tell(notice)
+    if (notice || room <= 0) throw new Error('Limit exceeded')
 
-    const hasPhoto = selected.some(({ type }) => type === 'image')
+    const hasPhoto = selectedMedia.value.some(({ type }) => type === 'image')
     const kinds: MediaKind[] = hasPhoto && !allowMix ? ['image'] : mediaType
-    const isForPhotos = Boolean(crop || all.forceChooseImage) && kinds.join() === 'image'
-
-    async function pick() {
-      const request = {
-        count: count - selected.length,
-        kinds,
-        source: sourceType.length === 1 ? sourceType[0] : undefined,
-        crop: isForPhotos && crop ? { ...crop, circle: crop.width === crop.height } : undefined,
-      }
-      const chosen = await choose(request, !isForPhotos)
-      const { admitted, notice } = admit(selected, chosen, limits)
-      if (notice) tell(notice)
-      dropPicked(chosen.filter((item) => !admitted.includes(item)))
-      if (chosen.every(isTooLarge)) throw new Error('No valid files selected')
-      const added: MediaPickerItem[] = []
-      // One after the other: each needs a lot of memory.
-      for (const item of admitted) added.push(await shrink(item, isForPhotos ? 80 : 95))
-      return added
+    const isForPhotos = kinds.join() === 'image' && (crop !== undefined || wanted.forceChooseImage === true)
+    const request = {
+      count: room,
+      kinds,
+      source: sourceType.length === 1 ? sourceType[0] : undefined,
+      crop: isForPhotos && crop ? { ...crop, circle: crop.width === crop.height } : undefined,
     }
+    const pick = async () => keepFitting(await choose(request, !isForPhotos), limits, isForPhotos ? 80 : 95)
+    const added = await guardedPick([], pick, () => requirePermissions(sourceType))
+    if (added?.length) selectedMedia.value = [...selectedMedia.value, ...added]
+    return added ?? []
+  }
 
-    const added = (await guardedPick([], pick, () => requirePermissions(sourceType))) ?? []
-    selectedMedia.value = [...selectedMedia.value, ...added]
-    return added
+  async function keepFitting(chosen: MediaPickerItem[], limits: Limits, quality: number) {
+    const { admitted, notice } = admit(selectedMedia.value, chosen, limits)
+    if (notice) tell(notice)
+    dropPicked(chosen.filter((item) => !admitted.includes(item)))
+    if (chosen.every(isTooLarge)) throw new Error('No valid files selected')
+    const kept: MediaPickerItem[] = []
+    // One after the other: each needs a lot of memory.
+    for (const item of admitted) kept.push(await shrink(item, quality))
+    return kept
   }
 
   function removeMedia(index: number): void {

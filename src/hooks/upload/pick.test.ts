@@ -106,12 +106,15 @@ function signInAgain() {
 }
 const hasOpened = () => controls.records('call').some(({ name }) => name === PICK)
 
-test('without credential no picker opens, and the user is told why', async () => {
-  service.answers = {}
+test.each([
+  ['refused', undefined, '上传凭证准备中，请稍后重试'],
+  ['lost', service.LOST, '网络开小差了'],
+])('while credentials are %s no picker opens, and the user is told why', async (_, tmp_key, text) => {
+  service.answers = { tmp_key }
   signInAgain()
   expect(await pickPhotos()).toEqual([])
   expect(hasOpened()).toBe(false)
-  expect(toasts()).toEqual(['上传凭证准备中，请稍后重试'])
+  expect(toasts()).toEqual([text])
 })
 
 const BROKEN = { throws: 'no window' }

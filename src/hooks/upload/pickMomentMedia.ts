@@ -1,5 +1,6 @@
 import type { EditorMediaItem } from '@/utils/moment'
 import { toastHelper } from '@/utils/toast'
+import { dropPicked } from './dropPicked'
 import { pickUploadTasks } from './pickUploadTasks'
 import { usePictureSelector } from './picture-selector'
 
@@ -23,12 +24,14 @@ export async function pickMomentMedia(
   const picked = (await pickWithoutEngine(sourceType, maxCount, imagesOnly)) as EditorMediaItem[]
   // These pickers let the user choose several videos.
   const others = picked.filter(({ type }) => type === 'video').slice(1)
-  if (others.length)
+  if (others.length) {
+    dropPicked(others)
     toastHelper.showToast({
       title: `最多选1个视频，\n另外${others.length}个未添加`,
       duration: 2500,
       mask: false,
     })
+  }
   return picked.filter((item) => !others.includes(item))
 }
 

@@ -111,7 +111,7 @@ async function pick(
   return (chosen ?? []).map(toPickedMediaItem).filter(({ url }) => url !== '')
 }
 
-export const FOR_PHOTOS: Record<Choice['source'], PermissionRequest[]> = {
+const FOR_PHOTOS: Record<Choice['source'], PermissionRequest[]> = {
   camera: [['camera', '相机权限', '需要相机权限才能拍照']],
   album: [['photoLibrary', '相册权限', '需要相册权限才能选择图片']],
 }

@@ -1,3 +1,4 @@
+import { dropPicked } from '@/hooks/upload/dropPicked'
 import { guardedPick } from '@/hooks/upload/guarded-pick'
 import { pickUploadTasks } from '@/hooks/upload/pickUploadTasks'
 import { usePictureSelector } from '@/hooks/upload/picture-selector'
@@ -59,6 +60,9 @@ export async function pickVaultAttachments(
   const maxCount = kind === 'camera' ? 1 : room
   const picked = (await pickWithEngine(kind, maxCount)) ?? (await pickWithoutEngine(kind, maxCount))
   // Some pickers have no limit. Which ones to leave out is the user's choice.
-  if (picked.length > room) return refuse()
+  if (picked.length > room) {
+    dropPicked(picked)
+    return refuse()
+  }
   return kind === 'file' ? picked.map((item) => ({ ...item, type: 'file' })) : picked
 }

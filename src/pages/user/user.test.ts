@@ -55,8 +55,11 @@ test('while nothing is known, the page claims nothing and leads nobody with heir
 })
 
 test('what others have left opens once, and no grant is kept without the page that ends it', async () => {
-  service.answers = { profile, token: { access_token: 'grant', event_types: ['EVENT_TYPE_MOMENT'] } }
   await open(`/${ME}`)
+  await expect.poll(shown).toContain('加载失败')
+  service.answers = { profile, token: { access_token: 'grant', event_types: ['EVENT_TYPE_MOMENT'] } }
+  // The page recovers by itself.
+  window.dispatchEvent(new Event('online'))
   await expect.poll(shown).toContain('林建国的故事')
   controls.set('pages.navigateTo', { fails: 'navigateTo:fail' })
   press('沈芳的故事')

@@ -28,6 +28,7 @@ const READY_TIMEOUT = 1200
 const DEFAULT_LIFETIME = 15 * 60_000
 const MIN_MARGIN = 15_000
 const MAX_MARGIN = 5 * 60_000
+const NO_ANSWER = '网络开小差了'
 const log = logger('[TosCredential]')
 
 /** How long the credential may be used: by the server's clock, and only until it soon expires. */
@@ -74,10 +75,12 @@ export const useTosCredentialStore = defineStore('tosCredential', () => {
   let slots = createSlots()
 
   async function fetchCredential(slot: Slot, isKms: boolean): Promise<TosCredential> {
+    let isAnswered = true
     for (let attempt = 1; attempt <= MAX_ATTEMPTS && slots.includes(slot); attempt++) {
       let serverTime = Date.now()
       const onServerTime = (time: number) => void (serverTime = time)
       const [error, data] = await call('tos/tmp_key', { is_kms: isKms }, { isShowToast: false, onServerTime })
+      isAnswered = error?.code !== 0
       try {
         if (!data) throw new Error(error?.message ?? 'TOS 临时凭证返回为空')
         const credential = readCredential(data)
@@ -91,7 +94,7 @@ export const useTosCredentialStore = defineStore('tosCredential', () => {
         log.warn(`no ${isKms ? 'vault' : 'ordinary'} credential:`, (failure as Error).message)
       }
     }
-    throw new Error('TOS 临时凭证刷新超过 2 次，请稍后重试')
+    throw new Error(isAnswered ? 'TOS 临时凭证刷新超过 2 次，请稍后重试' : NO_ANSWER)
   }
 
   /** Calls made while a fetch is running share it. Throws if there is no credential. */
@@ -104,10 +107,10 @@ export const useTosCredentialStore = defineStore('tosCredential', () => {
 
   /** Like `getCredential`, but a tap waits only a moment. The fetch goes on for the next one. */
   async function ensureCredentialReadyForUpload(isKms = false): Promise<TosCredential> {
-    const fetched = getCredential(isKms).catch(() => undefined)
-    const credential = await withTimeout(fetched, READY_TIMEOUT)
-    if (!credential) throw new Error('上传凭证准备中，请稍后重试')
-    return credential
+    const fetched = getCredential(isKms).catch((error: Error) => error)
+    const answer = await withTimeout(fetched, READY_TIMEOUT)
+    if (answer && !(answer instanceof Error)) return answer
+    throw new Error(answer?.message === NO_ANSWER ? NO_ANSWER : '上传凭证准备中，请稍后重试')
   }
 
   /** Fetches what is needed soon, so that the next picker opens at once. Never throws. */

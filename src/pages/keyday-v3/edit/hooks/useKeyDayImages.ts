@@ -1,4 +1,5 @@
 import { computed, onScopeDispose } from 'vue'
+import { dropPicked } from '@/hooks/upload/dropPicked'
 import { pickUploadTasks } from '@/hooks/upload/pickUploadTasks'
 import { usePictureSelector } from '@/hooks/upload/picture-selector'
 import { useTosUploader } from '@/hooks/upload/useTosUploader'
@@ -30,7 +31,7 @@ export function useKeyDayImages({ form }: KeyDayForm) {
       toastHelper.showToast({ title: '关键日子仅支持上传图片' })
     form.images = [...form.images, ...images]
     for (const { id } of images) ownIds.add(id)
-    dispose(picked.filter((item) => !images.includes(item)))
+    dropPicked(picked.filter((item) => !images.includes(item)))
   }
 
   /** Chosen on this page, also if the recognition has put the stored ones in their place. */
