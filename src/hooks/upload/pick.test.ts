@@ -3,6 +3,8 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { useAppLock } from '@/app/use-app-lock'
 import { onAppHide, onAppShow } from '@/kit/app'
 import { type Behaviour, controls } from '@/kit/controls'
+import { files } from '@/kit/files'
+import { PICKED } from '@/kit/media'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
 import { useSafeVaultStore } from '@/store/modules/safe-vault'
@@ -127,6 +129,17 @@ test.each<['media' | 'file', Record<string, Behaviour>, number, string]>([
   for (const [name, behaviour] of Object.entries(behaviours)) controls.set(name, behaviour)
   expect(await pickVaultAttachments(kind)).toHaveLength(count)
   expect(toasts()).toEqual([text])
+})
+
+test('files that are refused as too many leave no copies', async () => {
+  controls.set('native-upload-engine.getCapabilities', { answer: { success: true } })
+  controls.set('android.openDocuments', { answer: ['content://a', 'content://b'] })
+  controls.set('android.openInputStream', { answer: new Blob(['text']) })
+  const copies = () => files.list(PICKED)
+  expect(await pickVaultAttachments('file', 2)).toHaveLength(2)
+  expect(await copies()).toHaveLength(2)
+  expect(await pickVaultAttachments('file', 1)).toEqual([])
+  await expect.poll(copies).toHaveLength(2)
 })
 
 test.each([
