@@ -1,5 +1,5 @@
 import { type MaybeRefOrGetter, type Ref, ref, shallowRef, toValue } from 'vue'
-import { ensurePermission, type PermissionKind } from '@/hooks/permission'
+import { ensurePermission } from '@/hooks/permission'
 import { dropPicked } from '@/hooks/upload/dropPicked'
 import { guardedPick } from '@/hooks/upload/guarded-pick'
 import { toMediaItem } from '@/hooks/upload/picture-selector'
@@ -35,11 +35,9 @@ const TARGET_SIZE = 3 * 1024 * 1024
 const log = logger('[MediaPicker]')
 const tell = (title: string) => toastHelper.showToast({ title })
 
-async function requirePermissions(sourceType: string[]): Promise<true> {
-  const needed: PermissionKind[] = sourceType.includes('album')
-    ? ['photoLibrary']
-    : ['photoLibrary', 'camera']
-  for (const kind of needed) if (!(await ensurePermission(kind))) throw new Error('Permission denied')
+async function requirePermission(sourceType: string[]): Promise<true> {
+  const kind = sourceType.includes('album') ? 'photoLibrary' : 'camera'
+  if (!(await ensurePermission(kind))) throw new Error('Permission denied')
   return true
 }
 
@@ -102,7 +100,7 @@ export function useMediaPicker(
       crop: isForPhotos && crop ? { ...crop, circle: crop.width === crop.height } : undefined,
     }
     const pick = async () => keepFitting(await choose(request, !isForPhotos), limits, isForPhotos ? 80 : 95)
-    const added = await guardedPick([], pick, () => requirePermissions(sourceType))
+    const added = await guardedPick([], pick, () => requirePermission(sourceType))
     if (added?.length) selectedMedia.value = [...selectedMedia.value, ...added]
     return added ?? []
   }
