@@ -58,6 +58,11 @@ test('a lunar birthday with a photo and an alarm is stored once, though the firs
   await (await chooser).setFiles('public/static/logo.png')
   await page().getByLabel('删除').waitFor()
   await expect.poll(() => page().locator('.tile .mask').count()).toBe(0)
+  // A tap on the middle of the photo opens it.
+  await page().locator('.tile').first().click()
+  await phone.locator('.van-image-preview__image').waitFor()
+  await control(phone, 'raise', 'pressBack')
+  await phone.locator('.van-image-preview__image').waitFor({ state: 'hidden' })
 
   await world.order('fault', { path: 'key_day/update', times: 0, cut: 'after' })
   await save()
