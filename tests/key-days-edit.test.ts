@@ -91,7 +91,7 @@ test('a lunar birthday with a photo and an alarm is stored once, though the firs
   expect(calendar).toContain('FREQ=YEARLY')
 })
 
-test('a key day that could not be loaded is not saved as a new one; edits outlive a refresh', async () => {
+test('a key day that could not be loaded is not saved as a new one; edits outlive a refresh, and so do those of others', async () => {
   const [{ id, image_urls }] = (await storedUnder('外婆生日')) as [{ id: string; image_urls: string[] }]
   await world.cutNetwork(phone, true)
   await open(`id=kd_${id}`)
@@ -115,10 +115,12 @@ test('a key day that could not be loaded is not saved as a new one; edits outliv
   await save()
   await expect.poll(() => pages().count()).toBe(1)
   await expect.poll(() => page().getByPlaceholder('请输入生日名称').inputValue()).toBe('外婆八十大寿')
+  await other.ask('key_day/is_private/update', { id, is_private: 1 })
   await save()
   await expect.poll(() => pages().count()).toBe(0)
+  const { key_day } = await other.ask('key_days/info', { id })
+  expect(key_day).toMatchObject({ title: '外婆八十大寿', content: '准备长寿面', image_urls, is_private: 1 })
   expect(await storedUnder('外婆生日')).toEqual([])
-  expect(await storedUnder('外婆八十大寿')).toMatchObject([{ id, content: '准备长寿面', image_urls }])
 })
 
 test('a sentence fills in the form; the answer to its question changes the same key day', async () => {

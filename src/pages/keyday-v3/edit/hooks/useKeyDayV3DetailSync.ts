@@ -11,7 +11,7 @@ const POLL_INTERVAL = 1500
 
 /** Loads the key day that is edited, and follows it while the service recognises it. */
 export function useKeyDayV3DetailSync(
-  { form, fillForm }: KeyDayForm,
+  { form, fillForm, takeOver }: KeyDayForm,
   { emitRefresh, onRefreshElsewhere }: KeyDayRefreshEvents,
 ) {
   const page = useThisPage()
@@ -24,7 +24,7 @@ export function useKeyDayV3DetailSync(
   /** The service's last question about the key day. */
   const aiAskPlaceholder = ref('')
   let editedId = ''
-  /** That the service is reading. */
+  /** Sent from here, while the service is reading it. */
   let sentence = ''
   let timeDirection: number | undefined
   /** Raised by each request, and when its answer isn't wanted any more. */
@@ -38,7 +38,7 @@ export function useKeyDayV3DetailSync(
   onScopeDispose(stopLoading)
 
   /** Returns undefined if the request failed, false if its answer isn't wanted any more. */
-  async function load({ keepEdits = false } = {}): Promise<boolean | undefined> {
+  async function load(): Promise<boolean | undefined> {
     stopLoading()
     const request = latest
     const [, answer] = await fetchKeyDayInfo(editedId, timeDirection, { isShowToast: false })
@@ -48,16 +48,17 @@ export function useKeyDayV3DetailSync(
     const wasAnalyzing = isAnalyzing.value
     const hasFailed = wasAnalyzing && ai_status === KEY_DAY_AI_STATUS.FAILED
     // The user can change the sentence and send it again.
-    if (hasFailed) form.aiText = sentence
-    else fillForm(answer.key_day, { keepEdits, keepTyped: wasAnalyzing })
+    if (hasFailed) form.aiText ||= sentence
+    else if (sentence) fillForm(answer.key_day, { keepTyped: true })
+    else if (loadState.value !== 'ready') fillForm(answer.key_day)
+    else if (ai_status !== KEY_DAY_AI_STATUS.ANALYZING) takeOver(answer.key_day)
     aiAskPlaceholder.value = answer.ask
     loadState.value = 'ready'
     isAnalyzing.value = ai_status === KEY_DAY_AI_STATUS.ANALYZING
     if (isAnalyzing.value) pollLater()
-    else if (wasAnalyzing) {
-      emitRefresh()
-      if (hasFailed) toastHelper.showToast({ title: '识别失败' })
-    }
+    else sentence = ''
+    if (wasAnalyzing && !isAnalyzing.value) emitRefresh()
+    if (hasFailed) toastHelper.showToast({ title: '识别失败' })
     return true
   }
 
@@ -82,7 +83,7 @@ export function useKeyDayV3DetailSync(
   }
 
   onRefreshElsewhere(() => {
-    if (form.id && !isAnalyzing.value && loadState.value === 'ready') void load({ keepEdits: true })
+    if (form.id && !isAnalyzing.value && loadState.value === 'ready') void load()
   })
 
   /** After a text was sent to the recognition. */

@@ -1,12 +1,19 @@
 import { DAY_TYPE, KEY_DAY_TYPE, RECURRENT, REMINDER_TYPE } from '@contract/key-days'
+import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { readKeyDay } from '@/utils/key-day/records'
 import { useKeyDayV3Form } from './useKeyDayV3Form'
 
+const IMAGES = ['https://a/1.jpg', 'https://a/2.jpg']
+
+setActivePinia(createPinia())
 const makeForm = () => effectScope().run(useKeyDayV3Form)!
 const stored = (fields: object) =>
-  readKeyDay({ id: 'kd_7', title: ' 体检 ', start_time: '2026-03-05 09:30:00', ...fields })
+  readKeyDay({
+    ...{ id: 'kd_7', title: ' 体检 ', start_time: '2026-03-05 09:30:00', image_urls: IMAGES },
+    ...fields,
+  })
 
 test.each([
   ['a schedule without an end ends at its start', { type: 3 }, { end_time: '2026-03-05 09:30:00' }],
@@ -20,8 +27,8 @@ test.each([
 ])('%s', (_, fields, sent) => {
   const { fillForm, buildUpdateRequest } = makeForm()
   fillForm(stored(fields))
-  expect(buildUpdateRequest(['https://a/1.jpg'])).toMatchObject({
-    ...{ id: '7', title: '体检', start_time: '2026-03-05 09:30:00', image_urls: ['https://a/1.jpg'] },
+  expect(buildUpdateRequest()).toMatchObject({
+    ...{ id: '7', title: '体检', start_time: '2026-03-05 09:30:00', image_urls: IMAGES },
     ...sent,
   })
 })
@@ -56,4 +63,35 @@ test('types that load late leave alone what the user has chosen', async () => {
   selectType(KEY_DAY_TYPE.ANNIVERSARY)
   await nextTick()
   expect([form.recurrent, form.endDate]).toEqual([RECURRENT.YEARLY, ''])
+})
+
+test.each([
+  [
+    'takes over what was changed there alone',
+    { title: 'A' },
+    { is_private: 1, location: 'B' },
+    { title: 'A', is_private: 1, location: 'B' },
+  ],
+  ['asks before it replaces the same', { title: 'A' }, { title: 'B', is_private: 1 }, undefined],
+  ['never parts a date from its calendar', { date: '2026-03-06' }, { day_type: DAY_TYPE.LUNAR }, undefined],
+])('a save %s', (_, typed, changed, saved) => {
+  const { form, fillForm, takeOver, buildUpdateRequest } = makeForm()
+  fillForm(stored({}))
+  Object.assign(form, typed)
+  expect(takeOver(stored(changed))).toBe(saved !== undefined)
+  expect(form).toMatchObject(typed)
+  expect(buildUpdateRequest()).toMatchObject(saved ?? { day_type: DAY_TYPE.SOLAR })
+})
+
+test('images that were removed on another phone stay away, also if they came from here without an answer', () => {
+  const { form, fillForm, takeOver, noteSent, buildUpdateRequest } = makeForm()
+  const [second, here, there] = [IMAGES[1]!, 'https://a/here.jpg', 'https://a/there.jpg']
+  fillForm(stored({}))
+  form.images = [...form.images, { id: 'here', url: here, type: 'image' }]
+  expect(takeOver(stored({ image_urls: [second, there] }))).toBe(true)
+  expect(buildUpdateRequest().image_urls).toEqual([second, here, there])
+  form.title = 'A'
+  noteSent()
+  expect(takeOver(stored({ title: 'A', image_urls: [there] }))).toBe(true)
+  expect(buildUpdateRequest().image_urls).toEqual([there])
 })

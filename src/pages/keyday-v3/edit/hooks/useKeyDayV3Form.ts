@@ -1,77 +1,51 @@
 import {
-  DAY_TYPE,
-  type DayType,
-  KEY_DAY_AI_STATUS,
   KEY_DAY_TYPE,
   type KeyDayType,
   type KeyDayUpdateRequest,
   RECURRENT,
   type Recurrent,
-  REMINDER_TYPE,
   type ReminderType,
 } from '@contract/key-days'
-import dayjs from 'dayjs'
 import { computed, reactive, ref, watch } from 'vue'
+import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
 import { ALL_KEY_DAYS, timeDirectionOf } from '@/utils/key-day/calls'
+import {
+  categoryIdOf,
+  emptyFields,
+  fieldsOf,
+  type KeyDayFields,
+  toUpdateRequest,
+  versionOf,
+} from '@/utils/key-day/fields'
 import { advanceLabel, dateLabel, NO_REMINDER, RECURRENTS } from '@/utils/key-day/labels'
 import type { KeyDay } from '@/utils/key-day/records'
+import { lastKnownVersion, takeOverChanges } from '@/utils/save-questions'
 import { stripLoneSurrogates } from '@/utils/text'
 import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
 
 export const MAX_IMAGES = 9
-const REMINDER_TIME = '10:00'
+/** The recognition leaves them alone where it finds nothing. */
+const TEXTS = ['sessionId', 'title', 'content', 'location', 'date', 'endDate', 'currentCategoryId'] as const
 const FURTHEST_REMINDER = 30
 
 const hours = Array.from({ length: 24 }, (_, hour) => String(hour))
 const minutes = Array.from({ length: 60 }, (_, minute) => String(minute).padStart(2, '0'))
 const advanceDays = Array.from({ length: FURTHEST_REMINDER + 2 }, (_, index) => index + NO_REMINDER)
 
-export interface KeyDayEditForm {
-  /** '' for a key day that isn't stored yet. */
-  id: string
-  /** The conversation with the recognition. */
-  sessionId: string
-  title: string
-  content: string
-  location: string
-  type: KeyDayType
-  /** The calendar in which the dates were chosen and are shown. */
-  dayType: DayType
-  /** Gregorian, also for lunar key days; '' for none. */
-  date: string
-  /** Only schedules have one. */
-  endDate: string
-  recurrent: Recurrent
-  /** `NO_REMINDER`, or the number of days before. */
-  remindDays: number
-  remindTime: string
-  /** In the order chosen; never empty. */
-  reminderTypes: ReminderType[]
+export interface KeyDayEditForm extends KeyDayFields {
   /** The text for the recognition. */
   aiText: string
-  isPrivate: boolean
-  /** A category, `ALL_KEY_DAYS`, or '' if nothing was chosen. */
-  currentCategoryId: string
-  images: UploadMediaItem[]
 }
-
-const emptyForm = (): KeyDayEditForm => ({
-  ...{ id: '', sessionId: '', title: '', content: '', location: '', aiText: '' },
-  ...{ type: KEY_DAY_TYPE.UNKNOWN, dayType: DAY_TYPE.SOLAR, date: '', endDate: '' },
-  ...{ recurrent: RECURRENT.UNKNOWN, remindDays: NO_REMINDER, remindTime: REMINDER_TIME },
-  ...{ reminderTypes: [REMINDER_TYPE.OFFLINE_PUSH], isPrivate: false, currentCategoryId: '', images: [] },
-})
-
-const copyOf = (form: KeyDayEditForm) => JSON.parse(JSON.stringify(form)) as KeyDayEditForm
-const isEqual = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
-const toServiceTime = (date: string) => dayjs(date).format('YYYY-MM-DD HH:mm:ss')
 
 /** What the user fills in on the edit page, the texts that the page shows for it, and the request that saves it. */
 export function useKeyDayV3Form() {
-  const form = reactive(emptyForm())
-  /** The form as it was last loaded. */
-  let loaded = copyOf(form)
+  const uploads = useUploadTaskStore()
+  const form = reactive<KeyDayEditForm>({ ...emptyFields(), aiText: '' })
+  /** What the service had when it was last asked. */
+  let loaded = emptyFields()
+  /** Sent without an answer: the service may have it. */
+  const sent: KeyDayFields[] = []
   /** The category of the key day before its changes here; undefined for a new one. */
   let openedIn: string | undefined
   /** Marks the missing date. */
@@ -158,63 +132,58 @@ export function useKeyDayV3Form() {
     form.currentCategoryId = isAll ? ALL_KEY_DAYS : timeDirectionOf(categoryId) ? '' : categoryId
   }
 
-  /**
-   * With `keepEdits`, fields that the user has changed since the last time stay as they are; with `keepTyped`, those
-   * for which the key day has nothing.
-   */
-  function fillForm(keyDay: KeyDay, { keepEdits = false, keepTyped = false } = {}): void {
-    const { reminder, type, category, ai_status } = keyDay
-    const isSame = keyDay.id === form.id
-    const next: KeyDayEditForm = {
-      ...{ id: keyDay.id, sessionId: keyDay.session_id, title: keyDay.title },
-      // While the service reads a sentence, that stands there.
-      content: ai_status === KEY_DAY_AI_STATUS.ANALYZING ? '' : keyDay.content,
-      ...{ location: keyDay.location, type: type || form.type, dayType: keyDay.day_type },
-      date: keyDay.start_time,
-      // Without an end the service keeps the start.
-      endDate: type === KEY_DAY_TYPE.SCHEDULE && keyDay.end_time !== keyDay.start_time ? keyDay.end_time : '',
-      recurrent: keyDay.recurrent,
-      remindDays: reminder?.advance_day ?? NO_REMINDER,
-      remindTime: reminder?.time ?? REMINDER_TIME,
-      reminderTypes: reminder?.reminder_types.length ? reminder.reminder_types : emptyForm().reminderTypes,
-      aiText: '',
-      isPrivate: isSame ? form.isPrivate : keyDay.is_private,
-      currentCategoryId: category?.id || (isSame ? form.currentCategoryId : ''),
-      images: keyDay.image_urls
-        .slice(0, MAX_IMAGES)
-        .map((url, index) => ({ id: `init_${index}_${url}`, url, type: 'image' })),
-    }
-    const names = Object.keys(next) as (keyof KeyDayEditForm)[]
-    const isKept = (name: keyof KeyDayEditForm) =>
-      (keepEdits && !isEqual(form[name], loaded[name])) ||
-      (keepTyped && name !== 'aiText' && next[name] === '')
-    const kept = names.filter(isKept)
-    loaded = copyOf(next)
-    if (!keepTyped) openedIn = next.currentCategoryId
-    Object.assign(form, next, Object.fromEntries(kept.map((name) => [name, form[name]])))
+  /** In the web, as soon as it is uploaded. */
+  const addressOf = ({ id, url }: UploadMediaItem) => uploads.getTask(id)?.url || url
+  const written = (): KeyDayFields => ({
+    ...form,
+    images: form.images.map((image) => ({ ...image, url: addressOf(image) })),
+  })
+  const hasImage = ({ images }: KeyDayFields, image: UploadMediaItem) =>
+    images.some(({ url }) => url === addressOf(image))
+
+  /** With `keepTyped`, what the user has entered stays where the key day has nothing. */
+  function fillForm(keyDay: KeyDay, { keepTyped = false } = {}): void {
+    const typed = { ...form }
+    loaded = fieldsOf(keyDay)
+    Object.assign(form, loaded, { type: loaded.type || form.type, aiText: '' })
+    if (!keepTyped) return void (openedIn = loaded.currentCategoryId)
+    for (const name of TEXTS) form[name] ||= typed[name]
+    form.isPrivate = typed.isPrivate
   }
 
-  /** `image_urls` are the stored images. */
-  const buildUpdateRequest = (image_urls: string[]): KeyDayUpdateRequest => ({
-    id: form.id,
-    type: form.type,
-    title: form.title.trim(),
-    content: form.content,
-    location: form.location.trim(),
-    start_time: toServiceTime(form.date),
-    end_time: isSchedule.value ? toServiceTime(form.endDate || form.date) : undefined,
-    recurrent: form.recurrent,
-    image_urls,
-    category_id: categoryId.value || undefined,
-    day_type: form.dayType,
-    is_private: form.isPrivate ? 1 : 0,
-    reminder: hasReminder.value
-      ? { advance_day: form.remindDays, time: form.remindTime, reminder_types: [...form.reminderTypes] }
-      : undefined,
-  })
+  /** Takes over what was changed elsewhere since. Returns false if the user has changed the same differently. */
+  function takeOver(keyDay: KeyDay): boolean {
+    const stored = fieldsOf(keyDay)
+    const before = lastKnownVersion({ loaded, sent, stored }, versionOf)
+    // Images are added and removed one by one, so these changes go together.
+    const here = written()
+    const images = [
+      ...form.images.filter((image) => hasImage(stored, image) || !hasImage(before, image)),
+      ...stored.images.filter((image) => !hasImage(before, image) && !hasImage(here, image)),
+    ]
+    Object.assign(form, { id: stored.id, sessionId: stored.sessionId, images })
+    const versions = { loaded: before, stored: { ...stored, images } }
+    const isFree = takeOverChanges<KeyDayFields>(form, versions, versionOf)
+    // What both have changed is asked about again.
+    loaded = isFree ? stored : { ...before, images: stored.images }
+    openedIn = stored.currentCategoryId
+    return isFree
+  }
 
-  /** As the service knows it: '' for none. */
-  const categoryId = computed(() => (form.currentCategoryId === ALL_KEY_DAYS ? '' : form.currentCategoryId))
+  /** The key day was deleted elsewhere, and with it the files of its images. The rest becomes a new one. */
+  function beginAnew(): void {
+    const images = form.images.filter((image) => !hasImage(loaded, image))
+    Object.assign(form, { id: '', sessionId: '', images })
+    loaded = emptyFields()
+    openedIn = undefined
+  }
+
+  /** To be called when a save had no answer. */
+  const noteSent = () => void sent.push(written())
+
+  const buildUpdateRequest = (): KeyDayUpdateRequest => toUpdateRequest(written())
+
+  const categoryId = computed(() => categoryIdOf(form))
 
   /** Whether the saved key day was in this category before. */
   const wasThere = () => openedIn === form.currentCategoryId
@@ -223,7 +192,8 @@ export function useKeyDayV3Form() {
     ...{ form, categoryId, wasThere, shouldShowRequiredHints, isSchedule, isWholeDay, hasReminder },
     ...{ titlePlaceholder, dateDisplay, endDateDisplay, recurrentDisplay, remindDisplay },
     ...{ remindPickerRange, remindPickerValue, updateReminderFormByPicker, toggleReminderType },
-    ...{ selectType, preselectType, selectRecurrent, preselect, fillForm, buildUpdateRequest },
+    ...{ selectType, preselectType, selectRecurrent, preselect },
+    ...{ fillForm, takeOver, beginAnew, noteSent, buildUpdateRequest },
   }
 }
 export type KeyDayForm = ReturnType<typeof useKeyDayV3Form>

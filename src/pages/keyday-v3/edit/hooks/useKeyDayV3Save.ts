@@ -1,15 +1,16 @@
 import { NOT_FOUND } from '@contract/envelope'
-import { type KeyDayUpdateRequest, REMINDER_TYPE } from '@contract/key-days'
+import { KEY_DAY_AI_STATUS, type KeyDayUpdateRequest, REMINDER_TYPE } from '@contract/key-days'
 import { computed, ref } from 'vue'
 import { deleteWithAlarm, hasAlarm, writeAlarm } from '@/hooks/key-day/alarms'
 import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { ensurePermission } from '@/hooks/permission'
 import { useThisPage } from '@/hooks/useThisPage'
 import * as keyboard from '@/kit/keyboard'
-import { fetchAllKeyDays, updateKeyDay } from '@/utils/key-day/calls'
+import { fetchAllKeyDays, fetchKeyDayInfo, updateKeyDay } from '@/utils/key-day/calls'
 import type { KeyDay } from '@/utils/key-day/records'
 import { navigateBackWithFallback } from '@/utils/navigation'
-import { confirmSavingAsNew } from '@/utils/save-questions'
+import { showError } from '@/utils/request'
+import { confirmOverwriting, confirmSavingAsNew } from '@/utils/save-questions'
 import { toastHelper } from '@/utils/toast'
 import type { KeyDayImages } from './useKeyDayImages'
 import type { KeyDayDetailSync } from './useKeyDayV3DetailSync'
@@ -20,6 +21,14 @@ const NOTIFICATION_REQUEST = [
   '通知权限申请',
   '当前提醒方式包含离线通知，请先开启通知权限，以免错过重要日子的提醒。',
 ] as const
+
+const NOT_LOADED = '获取详情失败'
+const ANALYZING = '智能分析中，请稍后保存'
+
+function refuse(reason: string): false {
+  toastHelper.showToast({ title: reason })
+  return false
+}
 
 /** All that the user wrote must be the same: other key days may have the same title and date. */
 function isSameKeyDay(keyDay: KeyDay, sent: KeyDayUpdateRequest): boolean {
@@ -61,67 +70,79 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   /** What the user still has to fill in; '' for nothing. */
   const missing = computed(() => (!form.title.trim() ? '请输入标题' : !form.date ? '请选择时间' : ''))
 
-  /** The stored images, or undefined after telling the user what is missing. */
-  function validateBeforeSave(): string[] | undefined {
+  /** Tells the user what is missing. */
+  function isComplete(): boolean {
     shouldShowRequiredHints.value = true
-    if (missing.value) return void toastHelper.showToast({ title: missing.value })
-    const urls = images.storedImages()
-    if (urls && isSchedule.value && form.endDate && new Date(form.endDate) < new Date(form.date))
-      return void toastHelper.showToast({ title: '结束时间不能早于开始时间' })
-    return urls
+    if (missing.value) return refuse(missing.value)
+    if (!images.storedImages()) return false
+    const isReversed = isSchedule.value && form.endDate && new Date(form.endDate) < new Date(form.date)
+    return isReversed ? refuse('结束时间不能早于开始时间') : true
   }
 
-  /** The id of a new key day; '' if the service doesn't have it, undefined if that can't be found out. */
-  async function findStored(sent: KeyDayUpdateRequest, isShowToast: boolean): Promise<string | undefined> {
+  /** A new key day if the service has it, false if not, undefined if that can't be found out. */
+  async function findStored(sent: KeyDayUpdateRequest, isShowToast: boolean) {
     const keyDays = await fetchAllKeyDays(sent.is_private === 1, { isShowToast })
-    return keyDays && (keyDays.find((keyDay) => isSameKeyDay(keyDay, sent))?.id ?? '')
+    return keyDays && (keyDays.find((stored) => isSameKeyDay(stored, sent)) ?? false)
+  }
+
+  /** Another phone may have changed or deleted the key day. Returns false if it can't be saved now. */
+  async function joinStored(): Promise<boolean> {
+    const [error, answer] = await fetchKeyDayInfo(form.id, undefined, { isShowToast: false, retry: true })
+    const stored = answer?.key_day
+    if (stored?.ai_status === KEY_DAY_AI_STATUS.ANALYZING) return refuse(ANALYZING)
+    if (stored) return keyDay.takeOver(stored) || confirmOverwriting()
+    if (!error) return refuse(NOT_LOADED)
+    if (error.code !== NOT_FOUND) {
+      showError(error)
+      return false
+    }
+    events.emitRefresh({ deletedId: form.id })
+    if (!(await confirmSavingAsNew())) return false
+    keyDay.beginAnew()
+    return true
+  }
+
+  /** Looks for a new key day whose save had no answer. Returns false if that can't be found out. */
+  async function findUnanswered(): Promise<boolean> {
+    const stored = unanswered && (await findStored(unanswered, true))
+    if (stored) return keyDay.takeOver(stored) || confirmOverwriting()
+    return !unanswered || stored === false
   }
 
   /** The others are told even if the user has left meanwhile. */
-  async function send(urls: string[]): Promise<boolean> {
-    const knownId = form.id || (unanswered ? await findStored(unanswered, true) : '')
-    if (knownId === undefined) return false
-    form.id = knownId
-    const request = buildUpdateRequest(urls)
-    let [error] = await updateKeyDay(request, { isShowToast: true })
-    if (error?.code === NOT_FOUND && request.id) {
-      events.emitRefresh({ deletedId: request.id })
-      if (!(await confirmSavingAsNew())) return false
-      form.id = request.id = ''
-      ;[error] = await updateKeyDay(request, { isShowToast: true })
-    }
-    unanswered = !request.id && error?.code === 0 ? request : undefined
+  async function send(): Promise<boolean> {
+    const isReady = await (form.id ? joinStored() : findUnanswered())
+    if (!isReady) return false
+    const request = buildUpdateRequest()
+    const [error] = await updateKeyDay(request, { isShowToast: true })
+    const isLost = error?.code === 0
+    if (isLost) keyDay.noteSent()
+    unanswered = isLost && !request.id ? request : undefined
     if (error) return false
     events.emitRefresh()
     // The service doesn't name a new key day.
-    const isNewWithAlarm = !request.id && hasAlarm(request)
-    alarm = await writeAlarm(
-      request.id || (isNewWithAlarm && (await findStored(request, false))) || '',
-      request,
-    )
+    const created = !request.id && hasAlarm(request) && (await findStored(request, false))
+    alarm = await writeAlarm(request.id || (created ? created.id : ''), request)
     return true
   }
 
   async function save(): Promise<boolean> {
-    const urls = validateBeforeSave()
-    if (!urls) return false
+    if (!isComplete()) return false
     const needsNotifications = hasReminder.value && form.reminderTypes.includes(REMINDER_TYPE.OFFLINE_PUSH)
-    if (needsNotifications && !(await ensurePermission(...NOTIFICATION_REQUEST))) {
-      toastHelper.showToast({ title: '未保存：请开启通知权限，或改选其他提醒方式' })
-      return false
-    }
-    return (await page.waitFor('保存中', send(urls))) ?? false
+    if (needsNotifications && !(await ensurePermission(...NOTIFICATION_REQUEST)))
+      return refuse('未保存：请开启通知权限，或改选其他提醒方式')
+    return (await page.waitFor('保存中', send())) ?? false
   }
 
   async function onSave(): Promise<void> {
     if (isSaving.value) return
     keyboard.hide()
     if (detail.loadState.value !== 'ready') {
-      toastHelper.showToast({ title: '获取详情失败' })
+      toastHelper.showToast({ title: NOT_LOADED })
       return detail.loadForm()
     }
     if (detail.isPublishingAi.value || detail.isAnalyzing.value)
-      return toastHelper.showToast({ title: '智能分析中，请稍后保存' })
+      return toastHelper.showToast({ title: ANALYZING })
     isSaving.value = true
     if (await save()) leave('保存成功')
     else isSaving.value = false
