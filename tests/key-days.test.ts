@@ -3,25 +3,26 @@ import { afterAll, expect, test } from 'vitest'
 import { BIOMETRICS_PASS, chooseFromMenu, control, onPage, signIn, startWorld } from './world'
 
 const OWNER = '13800000001'
+/** Recognised, but not yet confirmed: stands above the list. */
+const UNCONFIRMED = '把照片寄给奶奶的老邻居'
 
 const world = await startWorld()
 afterAll(world.end)
 
 const home = (phone: Page) => onPage(phone, 'pages/home/index')
 const cards = (phone: Page) => home(phone).locator('.key-days article')
+const firstListed = (phone: Page) => cards(phone).filter({ hasText: '距离' }).first()
 
-async function openKeyDays(phone: Page): Promise<void> {
-  await home(phone).getByText('重要日子', { exact: true }).click()
-  await phone.getByText('知道了').click()
-}
+const openKeyDays = (phone: Page) => home(phone).getByText('重要日子', { exact: true }).click()
 
 test('what a person arranges stands on every phone, also offline, and private days only behind a proof', async () => {
   await world.order('notify', { notifications: [] })
   let phone = await world.openPhone(BIOMETRICS_PASS, 'first')
   await signIn(phone, OWNER)
   await openKeyDays(phone)
+  await phone.getByText('知道了').click()
   await chooseFromMenu(cards(phone).getByText('选题会'), '置顶')
-  await expect.poll(() => cards(phone).filter({ hasText: '距离' }).first().textContent()).toContain('选题会')
+  await expect.poll(() => firstListed(phone).textContent()).toContain('选题会')
 
   // A refused proof shows nothing.
   await control(phone, 'set', 'biometrics.authenticate', { fails: 'cancelled' })
@@ -42,12 +43,18 @@ test('what a person arranges stands on every phone, also offline, and private da
   await kill()
   phone = await world.openPhone(BIOMETRICS_PASS, 'first')
   await phone.context().route('**/key_days/**', (route) => route.abort())
-  await home(phone).getByText('重要日子', { exact: true }).click()
-  await expect.poll(() => cards(phone).first().textContent()).toContain('选题会')
+  await openKeyDays(phone)
+  await expect.poll(() => firstListed(phone).textContent()).toContain('选题会')
+  expect(await cards(phone).first().textContent(), 'nothing moves when the network is back').toContain(
+    UNCONFIRMED,
+  )
   for (const title of ['告诉他', '和你妈妈结婚']) expect(await home(phone).getByText(title).count()).toBe(0)
 
   const second = await world.openPhone(BIOMETRICS_PASS, 'second')
   await signIn(second, OWNER)
+  await world.order('fault', { path: 'key_days/without/confirm', times: 1, delay: 500 })
   await openKeyDays(second)
-  await expect.poll(() => cards(second).filter({ hasText: '距离' }).first().textContent()).toContain('选题会')
+  await firstListed(second).waitFor()
+  expect(await cards(second).first().textContent(), 'rows wait for what stands above').toContain(UNCONFIRMED)
+  await expect.poll(() => firstListed(second).textContent()).toContain('选题会')
 })

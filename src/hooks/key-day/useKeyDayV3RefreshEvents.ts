@@ -1,3 +1,4 @@
+import type { KeyDayUpdateRequest } from '@contract/key-days'
 import type { Ref } from 'vue'
 import { bus } from '@/kit/bus'
 import { useUserStore } from '@/store/modules/user'
@@ -7,6 +8,7 @@ declare module '@/kit/bus' {
   interface BusEvents {
     'refresh-key-day-v3': void
     'key-day-deleted': { id: string }
+    'key-day-saved': KeyDayUpdateRequest
     /** The category of the key day that has changed, and whether it was there before. */
     'refresh-key-day-v3-with-tab': { categoryId: string; wasThere: boolean }
   }
@@ -29,11 +31,12 @@ export function useKeyDayV3RefreshEvents({
   const user = useUserStore()
   let isTelling = false
 
-  function emitRefresh({ deletedId }: { deletedId?: string } = {}): void {
+  function emitRefresh({ saved, deletedId }: { saved?: KeyDayUpdateRequest; deletedId?: string } = {}): void {
     const userId = String(user.userInfo?.id ?? '')
     isTelling = true
     if (deletedId) announceDeletion(userId, deletedId)
     else clearKeyDayListCaches(userId)
+    if (saved) bus.emit('key-day-saved', saved)
     bus.emit('refresh-key-day-v3')
     if (categoryId.value && !deletedId)
       bus.emit('refresh-key-day-v3-with-tab', { categoryId: categoryId.value, wasThere: wasThere() })

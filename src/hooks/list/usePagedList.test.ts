@@ -402,6 +402,15 @@ test('rows load with what stands above them, and wait for it', async () => {
   await vi.advanceTimersByTimeAsync(0)
   isTopKnown.value = false
   expect([items.value.length, state.value], 'also while the top loads again').toEqual([2, 'ready'])
+
+  rows.reset()
+  await vi.advanceTimersByTimeAsync(0)
+  void loadMore()
+  await requests[1]!.answer(page('cd'))
+  expect(items.value, 'when both begin anew').toEqual([])
+  isTopKnown.value = true
+  await vi.advanceTimersByTimeAsync(0)
+  expect(items.value).toHaveLength(2)
 })
 
 test('rows wait only a second for a top that does not come', async () => {

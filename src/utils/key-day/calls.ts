@@ -12,6 +12,8 @@ import { type KeyDay, normalizeKeyDayId, readCategories, readKeyDay, readKeyDayA
 export const ALL_KEY_DAYS = '__key_day_v3_all__'
 export const UPCOMING_KEY_DAYS = '__key_day_v3_upcoming__'
 export const PAST_KEY_DAYS = '__key_day_v3_past__'
+/** Only in the cache. */
+export const UNCONFIRMED_KEY_DAYS = '__key_day_v3_unconfirmed__'
 
 export const KEY_DAY_PAGE_SIZE = 20
 const LARGEST_PAGE = 100

@@ -119,7 +119,7 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     if (isLost) keyDay.noteSent()
     unanswered = isLost && !request.id ? request : undefined
     if (error) return false
-    events.emitRefresh()
+    events.emitRefresh({ saved: request })
     // The service doesn't name a new key day.
     const created = !request.id && hasAlarm(request) && (await findStored(request, false))
     alarm = await writeAlarm(request.id || (created ? created.id : ''), request)

@@ -1,19 +1,22 @@
-import { KEY_DAY_AI_STATUS } from '@contract/key-days'
+import { KEY_DAY_AI_STATUS, type KeyDayUpdateRequest } from '@contract/key-days'
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, type Ref, ref, watch } from 'vue'
+import { afterTop } from '@/hooks/list/after-top'
 import { type Reload, usePagedList } from '@/hooks/list/usePagedList'
 import { useTabLifecycle } from '@/hooks/useTabLifecycle'
 import { onHide, onShow } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
 import { OWN_DATA } from '@/utils/inheritance'
-import { readKeyDayListCache, writeKeyDayListCache } from '@/utils/key-day/cache'
+import { clearKeyDayListCaches, readKeyDayListCache, writeKeyDayListCache } from '@/utils/key-day/cache'
 import {
   fetchKeyDayPage,
   fetchKeyDaysWithoutConfirm,
   KEY_DAY_PAGE_SIZE,
   type KeyDayListQuery,
+  UNCONFIRMED_KEY_DAYS,
 } from '@/utils/key-day/calls'
-import type { KeyDay } from '@/utils/key-day/records'
+import type { KeyDay, KeyDayListPage } from '@/utils/key-day/records'
+import { countLostAnswers } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 
 const POLL_INTERVAL = 1500
@@ -21,6 +24,7 @@ const POLL_INTERVAL = 1500
 const MARK_TIME = 3000
 
 const isAnalyzing = ({ ai_status }: KeyDay) => ai_status === KEY_DAY_AI_STATUS.ANALYZING
+const toListPage = ({ keyDays, nextCursor }: KeyDayListPage) => ({ items: keyDays, next: nextCursor })
 const idsOf = (keyDays: KeyDay[]) => keyDays.map(({ id }) => id)
 
 /**
@@ -34,30 +38,47 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
 
   /** The tab may load while its user reads what somebody has left to him. */
   const whose = isInherit ? {} : OWN_DATA
+  /** Both lists are stored, so that nothing moves at the next start; but not what an heir sees. */
+  function readCache({ cursor, query }: { cursor: string; query: KeyDayListQuery }) {
+    const page = cursor || isInherit ? undefined : readKeyDayListCache(userId(), query)
+    return page && toListPage(page)
+  }
+
+  let lostAnswersBefore = 0
+  function writeCache(owner: string, query: KeyDayListQuery, page: KeyDayListPage): void {
+    if (isInherit || owner !== userId()) return
+    // What had no answer may have moved key days between the lists.
+    if (countLostAnswers() > lostAnswersBefore) clearKeyDayListCaches(owner)
+    lostAnswersBefore = countLostAnswers()
+    writeKeyDayListCache(owner, query, page)
+  }
+
   const list = usePagedList<KeyDay, KeyDayListQuery>({
     fullPage: KEY_DAY_PAGE_SIZE,
     query: () => (chosen.value ? { categoryId: chosen.value, isPrivate: isPrivate.value } : undefined),
-    readCache({ cursor, query }) {
-      const page = cursor || isInherit ? undefined : readKeyDayListCache(userId(), query)
-      return page && { items: page.keyDays, next: page.nextCursor }
-    },
+    readCache,
     async fetch({ cursor, query, signal, limit }) {
       const owner = userId()
       const options = { signal, isShowToast: false, retry: true, ...whose }
       const [, page] = await fetchKeyDayPage(query, cursor, options, limit)
-      if (page && !cursor && !isInherit && owner === userId()) writeKeyDayListCache(owner, query, page)
-      return page && { items: page.keyDays, next: page.nextCursor }
+      if (page && !cursor) writeCache(owner, query, page)
+      return page && toListPage(page)
     },
   })
 
   /** Without pages. */
-  const unconfirmed = usePagedList<KeyDay, boolean>({
-    query: () => (isInherit ? undefined : isPrivate.value),
+  const unconfirmed = usePagedList<KeyDay, KeyDayListQuery>({
+    query: () => (isInherit ? undefined : { categoryId: UNCONFIRMED_KEY_DAYS, isPrivate: isPrivate.value }),
+    readCache,
     async fetch({ query, signal }) {
-      const [, answer] = await fetchKeyDaysWithoutConfirm(query, { signal, isShowToast: false, ...whose })
-      return answer && { items: answer.keyDays }
+      const owner = userId()
+      const options = { signal, isShowToast: false, ...whose }
+      const [, page] = await fetchKeyDaysWithoutConfirm(query.isPrivate, options)
+      if (page) writeCache(owner, query, page)
+      return page && toListPage(page)
     },
   })
+  const isTopKnown = () => isInherit || ['ended', 'failed'].includes(unconfirmed.state.value)
 
   const recentlyCompleted = ref<string[]>([])
 
@@ -72,22 +93,31 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
     setTimeout(() => (recentlyCompleted.value = []), MARK_TIME)
   }
 
-  async function refreshAll(reload?: Reload): Promise<void> {
+  /** Reloads on their way. */
+  let running = 0
+  async function reloadBoth(reload: () => Promise<void>): Promise<void> {
     const analyzing = idsOf(unconfirmed.items.value.filter(isAnalyzing))
-    const shows = await Promise.all([list.prepare(reload), unconfirmed.prepare()])
-    for (const show of shows) show?.()
+    running++
+    await reload()
+    running--
     markCompleted(analyzing)
   }
+
+  const refreshAll = (reload?: Reload) =>
+    reloadBoth(async () => {
+      const shows = await Promise.all([list.prepare(reload), unconfirmed.prepare()])
+      for (const show of shows) show?.()
+    })
 
   /** After a switch to another list; its cached page is shown at once. */
   watch([chosen, isPrivate], ([, isPrivateNow], [, wasPrivate]) => {
     list.reset()
     if (isPrivateNow !== wasPrivate) {
       unconfirmed.reset()
-      void unconfirmed.renew()
+      void unconfirmed.loadMore()
     }
   })
-  void unconfirmed.renew()
+  void unconfirmed.loadMore()
 
   const isTabShown = ref(true)
   const isPageShown = ref(true)
@@ -101,7 +131,8 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   )
   const { start: pollLater, stop: stopPolling } = useTimeoutFn(
     async () => {
-      await refreshAll()
+      // A long list takes longer than the interval.
+      if (!running) await refreshAll()
       if (needsPoll.value) pollLater()
     },
     POLL_INTERVAL,
@@ -117,10 +148,19 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
     list.refreshing.value = false
   })
 
-  function remove(id: string): void {
-    const without = (keyDays: KeyDay[]) => keyDays.filter((keyDay) => keyDay.id !== id)
-    list.change(without)
-    unconfirmed.change(without)
+  function change(apply: (keyDays: KeyDay[]) => KeyDay[]): void {
+    list.change(apply)
+    unconfirmed.change(apply)
+  }
+
+  const remove = (id: string) => change((keyDays) => keyDays.filter((keyDay) => keyDay.id !== id))
+
+  /** Shows what was saved at once. Its place and its countdown come with the reload. */
+  function showSaved({ id, title, content = '', image_urls = [], is_private }: KeyDayUpdateRequest): void {
+    if ((is_private === 1) !== isPrivate.value) return remove(id)
+    change((keyDays) =>
+      keyDays.map((keyDay) => (keyDay.id === id ? { ...keyDay, title, content, image_urls } : keyDay)),
+    )
   }
 
   function renewIfFailed(): void {
@@ -135,19 +175,19 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   }
 
   /** For a pull. */
-  async function refresh(): Promise<void> {
-    const analyzing = idsOf(unconfirmed.items.value.filter(isAnalyzing))
-    const showUnconfirmed = unconfirmed.prepare()
-    await list.refresh()
-    ;(await showUnconfirmed)?.()
-    markCompleted(analyzing)
-  }
+  const refresh = () =>
+    reloadBoth(async () => {
+      const showUnconfirmed = unconfirmed.prepare()
+      await list.refresh()
+      ;(await showUnconfirmed)?.()
+    })
 
   return {
-    list: { ...list, refresh, loadMore, renewIfFailed },
+    list: { ...afterTop(list, isTopKnown), refresh, loadMore, renewIfFailed },
     unconfirmed: unconfirmed.items,
     recentlyCompleted,
     refreshAll,
     remove,
+    showSaved,
   }
 }
