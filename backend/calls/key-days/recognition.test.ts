@@ -4,6 +4,8 @@ import { recognise } from './recognition'
 
 const REMINDED_A_DAY_BEFORE = { advance_day: 1, time: '10:00', reminder_types: [1] }
 
+const LONG = '明天去机场接妈妈，记得带上她的降压药和保温杯，再把老家带来的腊肉放进冰箱'
+
 /** A Thursday, 10 o'clock in China. */
 const NOW = Date.UTC(2026, 0, 15, 2) / 1000
 
@@ -26,7 +28,7 @@ it.each([
   ['结婚纪念日2019年6月1日', '结婚纪念日', '2019-06-01 00:00:00', { type: 2, ai_status: 0 }],
   ['下周三下午三点半和周岩骑车', '和周岩骑车', '2026-01-21 15:30:00', { type: 3 }],
   ['每周三晚上8点跑步，闹钟提醒', '跑步', '2026-01-21 20:00:00', { recurrent: 2 }],
-  ['31号还信用卡', '还信用卡', '2026-01-31 00:00:00', {}],
+  ['31号还信用卡', '还信用卡', '2026-01-31 00:00:00', { content: '' }],
   ['下个月3号还信用卡', '还信用卡', '2026-02-03 00:00:00', { ai_status: 0 }],
   ['上上个月31号交的房租', '交的房租', '2025-11-30 00:00:00', { ai_status: 0 }],
   ['明年5月1日去看海', '去看海', '2027-05-01 00:00:00', { ai_status: 0 }],
@@ -66,6 +68,7 @@ it.each([
     { reminder: { advance_day: 0, time: '08:30', reminder_types: [1] } },
   ],
   ['后天开会，提前半天提醒', '开会，提前半天', '2026-01-17 00:00:00', { ai_status: 3 }],
+  [LONG, LONG.slice(2, 32), '2026-01-16 00:00:00', { content: LONG }],
   ['有一点难过', '有一点难过', undefined, { type: 4, ai_status: 2, ask: '是哪一天呢？' }],
 ])('reads %s', (text, title, start_time, others) => {
   const keyDay = { ...newKeyDay('somebody', NOW), texts: [text] }

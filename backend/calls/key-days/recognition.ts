@@ -333,7 +333,6 @@ const titleOf = (rest: string) =>
     .replace(/[改换挪推][到成为迟]+/g, '')
     .replace(/[\s，,。.；;、]{2,}/g, '，')
     .replace(/^[\s\p{P}]+|(?<![\s\p{P}是在])[\s\p{P}是在]+$/gu, '')
-    .slice(0, LONGEST_TITLE)
 
 /**
  * What the texts of a key day's session say, taken together. What they leave open stays as it was; a day that nobody
@@ -363,9 +362,13 @@ export function recognise(keyDay: StoredKeyDay, now: number): Partial<StoredKeyD
 
   const type = wordIn(TYPE_WORDS, text) ?? (keyDay.type || KEY_DAY_TYPE.SCHEDULE)
   const isYearly = type === KEY_DAY_TYPE.BIRTHDAY || type === KEY_DAY_TYPE.ANNIVERSARY
+  const title = titleOf(sentences.map(({ title }) => title).join('，'))
+  // What doesn't fit the title stands in the notes, unless these hold something else.
+  const isLost = title.length > LONGEST_TITLE && text.startsWith(keyDay.content)
   const recognised = {
     type,
-    title: titleOf(sentences.map(({ title }) => title).join('，')) || keyDay.title || TYPE_NAMES.get(type)!,
+    title: title.slice(0, LONGEST_TITLE) || keyDay.title || TYPE_NAMES.get(type)!,
+    content: isLost ? text : keyDay.content,
     recurrent: wordIn(RECURRENT_WORDS, text) ?? (isYearly ? RECURRENT.YEARLY : keyDay.recurrent),
   }
   if (!day) return { ...recognised, ai_status: KEY_DAY_AI_STATUS.PENDING, ask: QUESTION }
