@@ -83,7 +83,7 @@ function lunarTimes(first: number, middle: number, isMonthly: boolean): number[]
   const day = Math.floor((first - firstMonth.start) / DAY)
   return lunarCalendar
     .slice(Math.max(position - reach, 0), position + reach + 1)
-    .filter(({ month, isLeap }) => isMonthly || (month === firstMonth.month && !isLeap))
+    .filter((one) => isMonthly || one === firstMonth || (one.month === firstMonth.month && !one.isLeap))
     .map(({ start, days }) => start + Math.min(day, days - 1) * DAY + sinceDay)
 }
 
