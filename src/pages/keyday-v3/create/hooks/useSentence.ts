@@ -1,11 +1,15 @@
 import { type Ref, ref } from 'vue'
 import { followAlarm } from '@/hooks/key-day/alarms'
+import { ensureNotifications } from '@/hooks/key-day/notifications'
 import { useKeyDayV3RefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { useThisPage } from '@/hooks/useThisPage'
 import * as keyboard from '@/kit/keyboard'
 import { publishKeyDay } from '@/utils/key-day/calls'
 import { navigateBackWithFallback } from '@/utils/navigation'
 import { toastHelper } from '@/utils/toast'
+
+/** "提前一天提醒我" asks for a notification, "短信提醒我" doesn't. */
+const asksForNotification = (text: string) => /提醒|提前/.test(text) && !/(短信|电话|闹钟)提醒/.test(text)
 
 interface Inputs {
   /** '' for none. */
@@ -42,8 +46,9 @@ export function useSentence({ categoryId, isPrivate, onSend }: Inputs) {
     if (!text) return toastHelper.showToast({ title: '请先输入识别内容' })
     onSend()
     isPublishing.value = true
-    if (await page.waitFor('一键分析中...', publish(text))) page.leave(navigateBackWithFallback, {})
-    else isPublishing.value = false
+    if (!(await page.waitFor('一键分析中...', publish(text)))) return void (isPublishing.value = false)
+    if (asksForNotification(text)) await ensureNotifications()
+    page.leave(navigateBackWithFallback, {})
   }
 
   return { aiText, isPublishing, submitAiText }

@@ -2,8 +2,8 @@ import { NOT_FOUND } from '@contract/envelope'
 import { KEY_DAY_AI_STATUS, type KeyDayUpdateRequest, REMINDER_TYPE } from '@contract/key-days'
 import { computed, ref } from 'vue'
 import { deleteWithAlarm, hasAlarm, writeAlarm } from '@/hooks/key-day/alarms'
+import { ensureNotifications } from '@/hooks/key-day/notifications'
 import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
-import { ensurePermission } from '@/hooks/permission'
 import { useThisPage } from '@/hooks/useThisPage'
 import * as keyboard from '@/kit/keyboard'
 import { fetchAllKeyDays, fetchKeyDayInfo, updateKeyDay } from '@/utils/key-day/calls'
@@ -15,12 +15,6 @@ import { toastHelper } from '@/utils/toast'
 import type { KeyDayImages } from './useKeyDayImages'
 import type { KeyDayDetailSync } from './useKeyDayV3DetailSync'
 import type { KeyDayForm } from './useKeyDayV3Form'
-
-const NOTIFICATION_REQUEST = [
-  'push',
-  '通知权限申请',
-  '当前提醒方式包含离线通知，请先开启通知权限，以免错过重要日子的提醒。',
-] as const
 
 const NOT_LOADED = '获取详情失败'
 const ANALYZING = '智能分析中，请稍后保存'
@@ -129,7 +123,7 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   async function save(): Promise<boolean> {
     if (!isComplete()) return false
     const needsNotifications = hasReminder.value && form.reminderTypes.includes(REMINDER_TYPE.OFFLINE_PUSH)
-    if (needsNotifications && !(await ensurePermission(...NOTIFICATION_REQUEST)))
+    if (needsNotifications && !(await ensureNotifications()))
       return refuse('未保存：请开启通知权限，或改选其他提醒方式')
     return (await page.waitFor('保存中', send())) ?? false
   }
