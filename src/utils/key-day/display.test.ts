@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import { expect, test, vi } from 'vitest'
 import { getKeyDayDiffDays, isKeyDayUnderWay, keyDayDateText } from './display'
-import { readKeyDay } from './records'
+import { readKeyDay, todayInChina } from './records'
 
 const NOW = '2026-03-08 12:00:00'
 
@@ -24,7 +24,16 @@ test.each([
   ['nothing', { time_display: { internal_happen: null } }, 0],
 ])('the days until a key day with %s', (_, keyDay, expected) => {
   vi.useFakeTimers({ now: dayjs(NOW).valueOf(), toFake: ['Date'] })
-  expect(getKeyDayDiffDays(readKeyDay(keyDay), '2026-03-08')).toBe(expected)
+  expect(getKeyDayDiffDays(readKeyDay({ answered_on: '2026-03-08', ...keyDay }), '2026-03-08')).toBe(expected)
+  vi.useRealTimers()
+})
+
+test('west of China, where it is still yesterday, the count changes with that of the service', () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 2, 8, 20), toFake: ['Date'] })
+  const keyDay = readKeyDay({ time_display: { internal_happen: 3 } })
+  expect(todayInChina()).toBe('2026-03-09')
+  vi.setSystemTime(Date.UTC(2026, 2, 9, 10))
+  expect(getKeyDayDiffDays(keyDay, todayInChina())).toBe(3)
   vi.useRealTimers()
 })
 

@@ -1,5 +1,4 @@
 import * as Wire from '@contract/key-days'
-import dayjs from 'dayjs'
 import { type FieldsOf, listOf, number, optional, type Reader, record, text } from '../answers'
 
 /** Services may put "kd_" or "te_" before an id; they expect it without. */
@@ -33,7 +32,9 @@ const readTimeDisplay = record({
 
 const readCategoryId = record({ id: text })
 
-const today = (): string => dayjs().format('YYYY-MM-DD')
+const CHINA_AHEAD = 8 * 60 * 60_000
+/** The services count the days in China's time, wherever the phone is: "YYYY-MM-DD". */
+export const todayInChina = (): string => new Date(Date.now() + CHINA_AHEAD).toISOString().slice(0, 10)
 
 export const readKeyDay = record({
   ...{ id: normalizeKeyDayId, session_id: text, type: readType },
@@ -47,8 +48,8 @@ export const readKeyDay = record({
   ...{ is_pin: Boolean, is_private: (value) => number(value) === 1 },
   ai_status: oneOf(Wire.KEY_DAY_AI_STATUS, Wire.KEY_DAY_AI_STATUS.UNKNOWN),
   time_display: readTimeDisplay,
-  /** The local date of the answer, also in the cache: the service counts its intervals from there. */
-  answered_on: (value) => text(value) || today(),
+  /** The date of the answer, also in the cache: the service counts its intervals from there. */
+  answered_on: (value) => text(value) || todayInChina(),
 } satisfies FieldsOf<Wire.KeyDay> & { answered_on: Reader<string> })
 export type KeyDay = ReturnType<typeof readKeyDay>
 export type KeyDayReminder = ReturnType<typeof readReminder>
