@@ -91,7 +91,7 @@ test('a lunar birthday with a photo and an alarm is stored once, though the firs
   expect(calendar).toContain('FREQ=YEARLY')
 })
 
-test('a key day that could not be loaded is not saved as a new one; edits outlive a refresh, and so do those of others', async () => {
+test('a key day that could not be loaded is not saved as a new one; edits outlive a refresh, also those of another phone', async () => {
   const [{ id, image_urls }] = (await storedUnder('外婆生日')) as [{ id: string; image_urls: string[] }]
   await world.cutNetwork(phone, true)
   await open(`id=kd_${id}`)

@@ -1,17 +1,27 @@
+import { NOT_FOUND } from '@contract/envelope'
 import { KEY_DAY_AI_STATUS, TIME_DIRECTION } from '@contract/key-days'
 import { onScopeDispose, ref } from 'vue'
 import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { useThisPage } from '@/hooks/useThisPage'
 import { fetchKeyDayInfo } from '@/utils/key-day/calls'
 import { normalizeKeyDayId } from '@/utils/key-day/records'
+import { showError } from '@/utils/request'
+import { confirmOverwriting, confirmSavingAsNew } from '@/utils/save-questions'
 import { toastHelper } from '@/utils/toast'
 import type { KeyDayForm } from './useKeyDayV3Form'
 
 const POLL_INTERVAL = 1500
+export const NOT_LOADED = '获取详情失败'
+export const READING = '智能分析中，请稍后保存'
+
+export function refuse(reason: string): false {
+  toastHelper.showToast({ title: reason })
+  return false
+}
 
 /** Loads the key day that is edited, and follows it while the service recognises it. */
 export function useKeyDayV3DetailSync(
-  { form, fillForm, takeOver }: KeyDayForm,
+  { form, fillForm, takeOver, beginAnew }: KeyDayForm,
   { emitRefresh, onRefreshElsewhere }: KeyDayRefreshEvents,
 ) {
   const page = useThisPage()
@@ -86,6 +96,23 @@ export function useKeyDayV3DetailSync(
     if (form.id && !isAnalyzing.value && loadState.value === 'ready') void load()
   })
 
+  /** Another phone may have changed or deleted the key day. Returns false if nothing can be sent now. */
+  async function joinStored(): Promise<boolean> {
+    const [error, answer] = await fetchKeyDayInfo(form.id, undefined, { isShowToast: false, retry: true })
+    const stored = answer?.key_day
+    if (stored?.ai_status === KEY_DAY_AI_STATUS.ANALYZING) return refuse(READING)
+    if (stored) return takeOver(stored) || confirmOverwriting()
+    if (!error) return refuse(NOT_LOADED)
+    if (error.code !== NOT_FOUND) {
+      showError(error)
+      return false
+    }
+    emitRefresh({ deletedId: form.id })
+    if (!(await confirmSavingAsNew())) return false
+    beginAnew()
+    return true
+  }
+
   /** After a text was sent to the recognition. */
   function followRecognition(id: string): void {
     editedId = id
@@ -96,7 +123,7 @@ export function useKeyDayV3DetailSync(
 
   return {
     ...{ loadState, isPublishingAi, isAnalyzing, aiAskPlaceholder },
-    ...{ openKeyDay, loadForm, stopLoading, followRecognition },
+    ...{ openKeyDay, loadForm, joinStored, stopLoading, followRecognition },
   }
 }
 

@@ -132,7 +132,7 @@ export function useKeyDayV3Form() {
     form.currentCategoryId = isAll ? ALL_KEY_DAYS : timeDirectionOf(categoryId) ? '' : categoryId
   }
 
-  /** In the web, as soon as it is uploaded. */
+  /** The web address, as soon as it is uploaded. */
   const addressOf = ({ id, url }: UploadMediaItem) => uploads.getTask(id)?.url || url
   const written = (): KeyDayFields => ({
     ...form,
@@ -141,11 +141,17 @@ export function useKeyDayV3Form() {
   const hasImage = ({ images }: KeyDayFields, image: UploadMediaItem) =>
     images.some(({ url }) => url === addressOf(image))
 
+  /** A key day without a type is shown with the first one. */
+  function shownFieldsOf(keyDay: KeyDay): KeyDayFields {
+    const fields = fieldsOf(keyDay)
+    return { ...fields, type: fields.type || form.type }
+  }
+
   /** With `keepTyped`, what the user has entered stays where the key day has nothing. */
   function fillForm(keyDay: KeyDay, { keepTyped = false } = {}): void {
     const typed = { ...form }
-    loaded = fieldsOf(keyDay)
-    Object.assign(form, loaded, { type: loaded.type || form.type, aiText: '' })
+    loaded = shownFieldsOf(keyDay)
+    Object.assign(form, loaded, { aiText: '' })
     if (!keepTyped) return void (openedIn = loaded.currentCategoryId)
     for (const name of TEXTS) form[name] ||= typed[name]
     form.isPrivate = typed.isPrivate
@@ -153,9 +159,9 @@ export function useKeyDayV3Form() {
 
   /** Takes over what was changed elsewhere since. Returns false if the user has changed the same differently. */
   function takeOver(keyDay: KeyDay): boolean {
-    const stored = fieldsOf(keyDay)
+    const stored = shownFieldsOf(keyDay)
     const before = lastKnownVersion({ loaded, sent, stored }, versionOf)
-    // Images are added and removed one by one, so these changes go together.
+    // Images are compared one by one: both phones may have added and removed some.
     const here = written()
     const images = [
       ...form.images.filter((image) => hasImage(stored, image) || !hasImage(before, image)),

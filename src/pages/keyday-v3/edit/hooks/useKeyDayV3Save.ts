@@ -1,28 +1,18 @@
-import { NOT_FOUND } from '@contract/envelope'
-import { KEY_DAY_AI_STATUS, type KeyDayUpdateRequest, REMINDER_TYPE } from '@contract/key-days'
+import { type KeyDayUpdateRequest, REMINDER_TYPE } from '@contract/key-days'
 import { computed, ref } from 'vue'
 import { deleteWithAlarm, hasAlarm, writeAlarm } from '@/hooks/key-day/alarms'
 import { ensureNotifications } from '@/hooks/key-day/notifications'
 import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { useThisPage } from '@/hooks/useThisPage'
 import * as keyboard from '@/kit/keyboard'
-import { fetchAllKeyDays, fetchKeyDayInfo, updateKeyDay } from '@/utils/key-day/calls'
+import { fetchAllKeyDays, updateKeyDay } from '@/utils/key-day/calls'
 import type { KeyDay } from '@/utils/key-day/records'
 import { navigateBackWithFallback } from '@/utils/navigation'
-import { showError } from '@/utils/request'
-import { confirmOverwriting, confirmSavingAsNew } from '@/utils/save-questions'
+import { confirmOverwriting } from '@/utils/save-questions'
 import { toastHelper } from '@/utils/toast'
 import type { KeyDayImages } from './useKeyDayImages'
-import type { KeyDayDetailSync } from './useKeyDayV3DetailSync'
+import { type KeyDayDetailSync, NOT_LOADED, READING, refuse } from './useKeyDayV3DetailSync'
 import type { KeyDayForm } from './useKeyDayV3Form'
-
-const NOT_LOADED = '获取详情失败'
-const ANALYZING = '智能分析中，请稍后保存'
-
-function refuse(reason: string): false {
-  toastHelper.showToast({ title: reason })
-  return false
-}
 
 /** All that the user wrote must be the same: other key days may have the same title and date. */
 function isSameKeyDay(keyDay: KeyDay, sent: KeyDayUpdateRequest): boolean {
@@ -79,23 +69,6 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     return keyDays && (keyDays.find((stored) => isSameKeyDay(stored, sent)) ?? false)
   }
 
-  /** Another phone may have changed or deleted the key day. Returns false if it can't be saved now. */
-  async function joinStored(): Promise<boolean> {
-    const [error, answer] = await fetchKeyDayInfo(form.id, undefined, { isShowToast: false, retry: true })
-    const stored = answer?.key_day
-    if (stored?.ai_status === KEY_DAY_AI_STATUS.ANALYZING) return refuse(ANALYZING)
-    if (stored) return keyDay.takeOver(stored) || confirmOverwriting()
-    if (!error) return refuse(NOT_LOADED)
-    if (error.code !== NOT_FOUND) {
-      showError(error)
-      return false
-    }
-    events.emitRefresh({ deletedId: form.id })
-    if (!(await confirmSavingAsNew())) return false
-    keyDay.beginAnew()
-    return true
-  }
-
   /** Looks for a new key day whose save had no answer. Returns false if that can't be found out. */
   async function findUnanswered(): Promise<boolean> {
     const stored = unanswered && (await findStored(unanswered, true))
@@ -105,7 +78,7 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
 
   /** The others are told even if the user has left meanwhile. */
   async function send(): Promise<boolean> {
-    const isReady = await (form.id ? joinStored() : findUnanswered())
+    const isReady = await (form.id ? detail.joinStored() : findUnanswered())
     if (!isReady) return false
     const request = buildUpdateRequest()
     const [error] = await updateKeyDay(request, { isShowToast: true })
@@ -136,7 +109,7 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
       return detail.loadForm()
     }
     if (detail.isPublishingAi.value || detail.isAnalyzing.value)
-      return toastHelper.showToast({ title: ANALYZING })
+      return toastHelper.showToast({ title: READING })
     isSaving.value = true
     if (await save()) leave('保存成功')
     else isSaving.value = false

@@ -19,7 +19,10 @@ export function useKeyDayV3SmartRecognize({ keyDay, images, detail, events }: In
   const { form, categoryId, shouldShowRequiredHints } = keyDay
   const { isPublishingAi, isAnalyzing } = detail
 
-  async function publish(text: string, urls: string[]): Promise<void> {
+  async function publish(text: string): Promise<void> {
+    if (form.id && !(await detail.joinStored())) return
+    const urls = images.storedImages()
+    if (!urls) return
     expectNewAlarm(form.id)
     const [error, answer] = await publishKeyDay({
       text,
@@ -43,13 +46,12 @@ export function useKeyDayV3SmartRecognize({ keyDay, images, detail, events }: In
     if (isPublishingAi.value || isAnalyzing.value) return
     keyboard.hide()
     shouldShowRequiredHints.value = true
-    const urls = images.storedImages()
-    if (!urls) return
+    if (!images.storedImages()) return
     const text = form.aiText.trim()
     if (!text) return toastHelper.showToast({ title: '请先输入识别内容' })
     isPublishingAi.value = true
     detail.stopLoading()
-    await publish(text, urls)
+    await publish(text)
     isPublishingAi.value = false
   }
 

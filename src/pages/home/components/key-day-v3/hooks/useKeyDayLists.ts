@@ -38,6 +38,7 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
 
   /** The tab may load while its user reads what somebody has left to him. */
   const whose = isInherit ? {} : OWN_DATA
+
   /** Both lists are stored, so that nothing moves at the next start; but not what an heir sees. */
   function readCache({ cursor, query }: { cursor: string; query: KeyDayListQuery }) {
     const page = cursor || isInherit ? undefined : readKeyDayListCache(userId(), query)
