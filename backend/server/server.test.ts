@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
+import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
@@ -274,7 +275,12 @@ describe('sessions', () => {
     const uploadAgain = async () => (await fetch(url, { method: 'PUT', body: 'a photo', headers })).status
     await app.ask('token/refresh', { refresh_token: second.refresh_token! })
     expect(await uploadAgain()).toBe(200)
+    const underWay = request(url, { method: 'PUT', headers })
+    await new Promise((sent) => underWay.write('another', sent))
     await app.ask('account/logout', {})
+    underWay.end()
+    expect((await once(underWay, 'response'))[0]).toMatchObject({ statusCode: 403 })
+    expect(await (await fetch(url)).text()).toBe('a photo')
     expect(await uploadAgain()).toBe(403)
     expect(await app.call('user/info', {})).toMatchObject({ code: 401 })
     expect(await app.call('token/refresh', { refresh_token: second.refresh_token! })).toMatchObject({

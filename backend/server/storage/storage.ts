@@ -6,6 +6,7 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { Context } from 'hono'
 import { isShared, isSigned, rightOf, VAULT_HEADERS } from '../../calls/objects'
+import { Refusal } from '../../calls/refusal'
 import type { Backend } from '../../records/backend'
 import { FRAME, SLOTS } from '../../records/objects'
 import type { StoredObject } from '../../records/records'
@@ -36,11 +37,20 @@ const hasRunOut = (backend: Backend, { exp }: { exp: number }) => exp * 1000 <= 
 const objectKey = ({ req }: Request) =>
   req.path.slice(1) + (`?${req.query('x-tos-process')}`.startsWith(FRAME) ? FRAME : '')
 
+/** Everybody writes into his own folder. What has passed to somebody else who shows it stays as it is. */
+function mayWrite(backend: Backend, context: Request): boolean {
+  const right = credentialOf(backend, context)
+  const key = context.req.path.slice(1)
+  const [, uploader] = key.split('/')
+  const { owner = uploader } = backend.state.objects.get(key) ?? {}
+  return Boolean(right && key.startsWith(`${right.prefix}/`)) && owner === uploader
+}
+
 async function put(backend: Backend, context: Request): Promise<Response> {
   const key = objectKey(context)
   const right = credentialOf(backend, context)
   if (right && hasRunOut(backend, right)) return fail(context, 403, 'ExpiredToken')
-  if (!right || !key.startsWith(`${right.prefix}/`)) return fail(context, 403, 'AccessDenied')
+  if (!mayWrite(backend, context)) return fail(context, 403, 'AccessDenied')
   const [slot, owner = ''] = key.split('/')
   const isVault = slot === SLOTS.vault
   const isSealed = Object.entries(VAULT_HEADERS).every(([name, value]) => context.req.header(name) === value)
@@ -56,9 +66,11 @@ async function put(backend: Backend, context: Request): Promise<Response> {
     }
   }
   const file = backend.store.fileOf(key)
-  await writeWhole(file, (arriving) =>
-    pipeline(context.env.incoming, measured, createWriteStream(arriving, { flush: true })),
-  )
+  await writeWhole(file, async (arriving) => {
+    await pipeline(context.env.incoming, measured, createWriteStream(arriving, { flush: true }))
+    // The session may have ended while the bytes came.
+    if (!mayWrite(backend, context)) throw new Refusal(403, 'AccessDenied')
+  })
   const text = context.req.header('x-tos-meta-text')
   const object: StoredObject = {
     id: key,
