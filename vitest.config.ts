@@ -12,6 +12,8 @@ const PATIENT = { timeout: 10_000 }
 export default defineConfig((environment) => ({
   test: {
     silent: 'passed-only',
+    // Vitest reads this one here, not in the project with the browser.
+    browser: { connectTimeout: 300_000 },
     projects: [
       mergeConfig(viteConfig({ ...environment, mode: 'test' }), {
         server: { strictPort: false },

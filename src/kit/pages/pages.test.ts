@@ -334,7 +334,7 @@ test('a swiped page returns to its place if another page or a question has opene
   let answer: unknown
   await swipeFromEdge(250, async () => {
     void showModal({ title: '问题' }).then((given) => (answer = given))
-    await pause(100)
+    await expect.poll(() => document.body.innerText).toContain('问题')
   })
   await expect.poll(look).toEqual([2, 0])
   expect(answer).toBeUndefined()
