@@ -41,7 +41,7 @@ const importRule = {
           message: 'Import only from folders earlier in the list `layers` of eslint.config.js.',
         })
       }
-      const page = /^(src\/pages\/.+?)\/(parts|hooks|services)\//.exec(target)?.[1]
+      const page = /^(src\/pages\/.+?)\/((parts|hooks|services|components)\/|[^/]+$)/.exec(target)?.[1]
       if (page && !importer.startsWith(`${page}/`) && !importer.startsWith(`${page}.`)) {
         context.report({
           node: source,

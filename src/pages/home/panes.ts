@@ -20,7 +20,7 @@ const PANES: Record<HomeTabKey, LoadComponent> = {
   moment: () => import('./components/moment/index.vue'),
   keyDay: () => import('./components/key-day-v3/index.vue'),
   story: () => import('./components/storyFeed/index.vue'),
-  user: () => import('@/pages/user/index.vue'),
+  user: () => import('@/pages/user'),
 }
 
 export const loadPane = async (tab: HomeTabKey): Promise<Component> => (await PANES[tab]()).default

@@ -1,0 +1,2 @@
+/** The home page's tab "我的". */
+export { default } from './index.vue'

@@ -1,0 +1,2 @@
+/** Also shown to heirs. */
+export { default as VaultView } from './components/vault/index.vue'
