@@ -28,7 +28,8 @@ test('the phone is queried only after consent, and only once', async () => {
     return [...found, getChannelHeaderValue(), deviceHeaders(getSystemInfoCached())]
   }
 
-  const unknown = { 'Device-Id': '', 'version-code': '', device: '', Platform: '', 'App-Version': '1.0.4' }
+  const noDevice = { 'Device-Id': '', 'version-code': '', device: '', Platform: '' }
+  const unknown = { ...noDevice, 'App-Version': __APP_VERSION__ }
   expect(await ask()).toMatchObject(['', 'official', 'official', unknown])
   expect(phoneQueries()).toEqual([])
 

@@ -36,7 +36,7 @@ export const canInstallUpdates = (): boolean => platform() === 'ios' || installe
 
 export function getCurrentVersion(): string {
   const { appWgtVersion, appVersion } = getSystemInfoCached()
-  const [resources, app] = [appWgtVersion || '1.0.4', appVersion || '1.0.4']
+  const [resources, app] = [appWgtVersion || __APP_VERSION__, appVersion || __APP_VERSION__]
   return compareVersions(app, resources) > 0 ? app : resources
 }
 

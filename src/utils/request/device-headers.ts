@@ -3,7 +3,6 @@ import { osName, systemProperty } from '@/kit/system'
 import { text } from '@/utils/answers'
 import type { SystemInfo } from '@/utils/system-info'
 
-const UNKNOWN_VERSION = '1.0.4'
 const MARKET_NAMES = [
   'ro.product.marketname',
   'ro.config.marketing_name',
@@ -39,7 +38,7 @@ export function deviceHeaders(system: SystemInfo): Record<string, string> {
   const { isFallback, deviceId, appWgtVersion, appVersion, appVersionCode } = system
   return {
     'Device-Id': text(deviceId),
-    'App-Version': firstText(appWgtVersion, appVersion, UNKNOWN_VERSION),
+    'App-Version': firstText(appWgtVersion, appVersion, __APP_VERSION__),
     'App-Channel': getChannelHeaderValue(),
     'version-code': text(appVersionCode),
     device: isFallback ? '' : deviceName({ ...system, marketName: system.marketName || marketName() }),
