@@ -4,10 +4,9 @@ import { refreshUser } from '@/hooks/refreshUser'
 import { withTimeout } from '@/kit/with-timeout'
 import { useUserStore } from '@/store/modules/user'
 import { text } from '@/utils/answers'
-import { call } from '@/utils/request'
+import { call, showError } from '@/utils/request'
 import { closingUser } from '@/utils/session/closing-mark'
 import { forgetLogout, isLogoutDone, keepLogout } from '@/utils/session/late-logout'
-import { toastHelper } from '@/utils/toast'
 
 /** For the call and a new token, if it needs one. */
 const LOGOUT_TIMEOUT = 10_000
@@ -40,8 +39,7 @@ export async function changePhone(change: RequestOf<'account/phone/update/confir
   await refreshPhone()
   // An earlier answer may have been lost: then the service refuses the same change now.
   if (!error || user.userInfo?.phone === change.phone) return true
-  if (!error.isHandled && session === user.getSession())
-    toastHelper.showToast({ title: error.code === 0 ? '网络开小差了' : error.message })
+  if (session === user.getSession()) showError(error)
   return false
 }
 
