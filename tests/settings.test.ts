@@ -76,7 +76,7 @@ test('a user changes her number, signs out, and finds her data again with the ne
 
 test('an update survives a dead battery, but not a changed byte', async () => {
   const offer = { update_type: UPDATE_TYPE.NORMAL, update_method: UPDATE_METHOD.WGT }
-  await world.order('update', { version: '1.0.5', ...offer })
+  await world.order('update', { version: '9.0.0', ...offer })
   let phone = await openHome('second', '13900000001')
   const devtools = await phone.context().newCDPSession(phone)
   const slow = { offline: false, latency: 0, downloadThroughput: 1_000_000, uploadThroughput: -1 }
@@ -91,9 +91,9 @@ test('an update survives a dead battery, but not a changed byte', async () => {
   await Promise.all([phone.waitForEvent('load'), button(phone, '立即重启').click()])
   await onPage(phone, HOME).getByText(BREAKFAST).waitFor()
   await openPage(phone, 'pages/user/settings/about')
-  await phone.getByText('Version 1.0.5').waitFor()
+  await phone.getByText('Version 9.0.0').waitFor()
 
-  await world.order('update', { version: '1.0.6', ...offer })
+  await world.order('update', { version: '9.0.1', ...offer })
   await phone.route('**/packages/**', async (route) => {
     const response = await route.fetch()
     const body = await response.body()
