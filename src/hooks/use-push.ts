@@ -69,13 +69,20 @@ export function usePush() {
   async function register(): Promise<boolean> {
     log.info('registering', maskToken(deviceToken))
     const { deviceBrand, deviceModel, system: osVersion, language } = info()
-    const device = {
-      ...{ deviceToken, deviceBrand, deviceModel, osVersion, language },
-      pushPlatform: 'umeng' as const,
-      timezone: String(new Date().getTimezoneOffset()),
-      appKey: setting(platform() === 'ios' ? 'PUSH_APP_KEY_IOS' : 'PUSH_APP_KEY_ANDROID'),
-    }
-    const [error] = await call('device/register', device, { isShowToast: false })
+    const [error] = await call(
+      'device/register',
+      {
+        deviceToken,
+        deviceBrand,
+        deviceModel,
+        osVersion,
+        language,
+        pushPlatform: 'umeng',
+        timezone: String(new Date().getTimezoneOffset()),
+        appKey: setting(platform() === 'ios' ? 'PUSH_APP_KEY_IOS' : 'PUSH_APP_KEY_ANDROID'),
+      },
+      { isShowToast: false },
+    )
     return !error
   }
 

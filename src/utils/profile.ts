@@ -124,7 +124,7 @@ export const toUserInfo = ({ user, profile, ip_location, inherit_relations }: Us
 export async function saveHometown(
   place: Pick<ProfileLocation, 'province' | 'city' | 'district'>,
 ): Promise<boolean> {
-  const location = { country: '', street: '', ...place }
+  const location: Wire.ProfileLocation = { country: '', street: '', ...place }
   const [error] = await call('user/location/update', { location }, { isShowToast: true })
   return !error
 }
@@ -148,12 +148,15 @@ const STAGES: Record<string, Wire.SchoolStage> = {
 }
 
 /** As the service keeps it. */
-export const toSchool = (form: Omit<ProfileSchoolForm, 'id'>) => ({
-  name: form.schoolName.trim(),
-  stage: STAGES[form.educationLevel] ?? SCHOOL_STAGE.UNKNOWN,
-  ...{ start_at: form.admissionTime, end_at: form.graduationTime },
-  ...{ major: form.major.trim(), experience: form.experience.trim() },
-})
+export const toSchool = (form: Omit<ProfileSchoolForm, 'id'>) =>
+  ({
+    name: form.schoolName.trim(),
+    stage: STAGES[form.educationLevel] ?? SCHOOL_STAGE.UNKNOWN,
+    start_at: form.admissionTime,
+    end_at: form.graduationTime,
+    major: form.major.trim(),
+    experience: form.experience.trim(),
+  }) satisfies Wire.ProfileSchool
 
 /** Without an `index` the school is added. */
 export const saveSchool = (form: Omit<ProfileSchoolForm, 'id'>, index?: number) =>

@@ -23,8 +23,7 @@ function useAllTopics() {
   const list = usePagedList<Topic, typeof filter>({
     query: () => filter,
     async fetch({ cursor, query, signal }) {
-      const request = { ...query, limit: '20', cursor }
-      const [, data] = await fetchTopics(request, { signal, isShowToast: false })
+      const [, data] = await fetchTopics({ ...query, limit: '20', cursor }, { signal, isShowToast: false })
       return data && { items: data.topics, next: data.next_cursor }
     },
   })
@@ -40,8 +39,10 @@ function useTopicMoments() {
   let topic_id = ''
   const list = usePagedList<Moment>({
     async fetch({ cursor, signal }) {
-      const request = { topic_id, biz: MOMENT_BIZ.COMMUNITY, limit: '10', cursor }
-      const [, data] = await fetchMoments(request, { signal, isShowToast: false })
+      const [, data] = await fetchMoments(
+        { topic_id, biz: MOMENT_BIZ.COMMUNITY, limit: '10', cursor },
+        { signal, isShowToast: false },
+      )
       if (data) return { items: data.moments, next: data.next_cursor }
       // A further page that fails ends the list until the next refresh.
       return cursor ? {} : undefined

@@ -42,14 +42,18 @@ export function fetchKeyDayPage(
   limit = KEY_DAY_PAGE_SIZE,
 ) {
   const time_direction = timeDirectionOf(categoryId)
-  const selection = time_direction ? { time_direction } : categoryId ? { category_id: categoryId } : {}
-  const request = {
-    is_private: toBit(isPrivate),
-    ...selection,
-    cursor: cursor || 0,
-    limit,
-  }
-  return call('key_days/list', request, options, readKeyDayAnswer)
+  return call(
+    'key_days/list',
+    {
+      is_private: toBit(isPrivate),
+      time_direction,
+      category_id: time_direction ? undefined : categoryId || undefined,
+      cursor: cursor || 0,
+      limit,
+    },
+    options,
+    readKeyDayAnswer,
+  )
 }
 
 /** Those of all categories, without the unconfirmed; undefined if they can't be loaded. */

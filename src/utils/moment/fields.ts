@@ -1,4 +1,4 @@
-import { type MomentSaveRequest, PSEUDO_TAG } from '@contract/moments'
+import { type MomentSaveRequest, type MomentVideo, PSEUDO_TAG } from '@contract/moments'
 import { stripLoneSurrogates } from '../text'
 import type { Topic } from '../topic'
 import { type EditorMediaItem, momentMediaToEditorMedia, plainContent } from './index'
@@ -50,22 +50,23 @@ export const versionOf = (fields: MomentFields) => ({
 
 /** All photos and videos must be stored. */
 export function toSaveRequest(fields: MomentFields): Omit<MomentSaveRequest, 'id' | 'is_public'> {
-  const location = shownPlace(fields)
   return {
     title: stripLoneSurrogates(fields.title),
     content: stripLoneSurrogates(fields.content),
     is_plain_content: true,
     is_featured: fields.isFeatured,
     moment_time: fields.momentTime,
-    ...(location && { location }),
+    location: shownPlace(fields) ?? undefined,
     tag_ids: idsOf(fields.selectedTags),
     topic_ids: idsOf(fields.selectedTopics),
     media: {
       image_urls: fields.selectedMedia.filter(({ type }) => type === 'image').map(({ url }) => url),
       videos: fields.selectedMedia
         .filter(({ type }) => type === 'video')
-        .map(({ url, thumbUrl = '', width, height }) => ({
-          ...{ url, width, height },
+        .map(({ url, thumbUrl = '', width, height }): MomentVideo => ({
+          url,
+          width,
+          height,
           cover_url: coverOf({ url, cover_url: thumbUrl.startsWith('http') ? thumbUrl : '' }),
         })),
     },

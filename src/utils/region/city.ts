@@ -1,4 +1,4 @@
-import type { CityPage } from '@contract/places'
+import type { CityPage, SelectedLocation } from '@contract/places'
 import { type FieldsOf, listOf, record, text } from '../answers'
 import { call, type CallOptions } from '../request'
 import { fetchAddress, readAddress } from './places'
@@ -19,7 +19,7 @@ export const fetchCities = (options: CallOptions) => call('city/page', {}, optio
 interface Located {
   city: string
   /** The place as the service wants it. */
-  location: Record<string, string>
+  location: SelectedLocation
 }
 
 /** The city at a position in GCJ-02, or why it isn't known. */
@@ -36,12 +36,20 @@ export async function cityAt({
   const { component, address, places } = readAddress(answer.regeocode)
   const { township: street, ...parts } = component
   const [{ id = '', name = '', address: nearest = '' } = {}] = places
-  const place = { ...parts, street, id, name, address: nearest || address }
   // The map names no city for 北京, 上海, 天津 and 重庆.
-  const city = shortCityName(place.city || place.province)
-  return city
-    ? { city, location: { ...place, city, lat: String(lat), lng: String(lng) } }
-    : { message: '未识别到当前城市' }
+  const city = shortCityName(parts.city || parts.province)
+  if (!city) return { message: '未识别到当前城市' }
+  const location: SelectedLocation = {
+    ...parts,
+    city,
+    street,
+    id,
+    name,
+    address: nearest || address,
+    lat: String(lat),
+    lng: String(lng),
+  }
+  return { city, location }
 }
 
 /** Tells the service where the user is: others see his city, and he sees people nearby. */

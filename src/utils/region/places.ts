@@ -58,7 +58,11 @@ export const NO_PLACE: SelectedLocation = { name: '不显示位置', hide_locati
 export function buildSelectedLocation(place: PoiItem, area?: Area): SelectedLocation {
   const [lng = '', lat = ''] = place.location.split(',')
   return {
-    ...{ id: place.id, name: place.name, address: place.address, lat, lng },
+    id: place.id,
+    name: place.name,
+    address: place.address,
+    lat,
+    lng,
     adcode: place.adcode || area?.adcode || '',
     country: area?.country || '中国',
     province: place.pname || area?.province || '',

@@ -7,7 +7,7 @@ import type { SafeBoxFile } from './records'
 export const getFileExtension = (name: string): string =>
   /[^/]\.([^./]+)$/.exec(name)?.[1]?.toLowerCase() ?? ''
 
-const about = (item: UploadMediaItem) => ({
+const about = (item: UploadMediaItem): Pick<SafeBoxMedia, 'size' | 'ext' | 'mime'> => ({
   size: item.size ? String(item.size) : undefined,
   ext: getFileExtension(getMediaFileName(item)) || undefined,
   mime: item.mimeType || undefined,

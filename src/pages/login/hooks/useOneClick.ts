@@ -65,8 +65,8 @@ export function useOneClick() {
       return true
     }
     try {
-      const body = { token: proof.token, carrier: proof.carrier, app_id: proof.appId }
-      const answer = await page.waitFor('正在登录...', quickLogin(body))
+      const { token, carrier, appId: app_id } = proof
+      const answer = await page.waitFor('正在登录...', quickLogin({ token, carrier, app_id }))
       const [error, result] = answer ?? []
       if (error || !answer) return false
       if (result?.access_token) return await complete(result)

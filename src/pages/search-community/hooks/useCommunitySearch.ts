@@ -38,9 +38,11 @@ export function useCommunitySearch(onFound: () => void) {
   const all = usePagedList<Moment, string>({
     query,
     async fetch({ cursor, query: keyword, signal }) {
-      const request = { keyword, cursor, limit: LIMIT }
       const start = performance.now()
-      const [, found] = await searchCommunity(request, { signal, isShowToast: false })
+      const [, found] = await searchCommunity(
+        { keyword, cursor, limit: LIMIT },
+        { signal, isShowToast: false },
+      )
       if (!found) return undefined
       if (!cursor) {
         firstPeople.value = found.users.map((person) =>
@@ -58,8 +60,10 @@ export function useCommunitySearch(onFound: () => void) {
   const story = usePagedList<Moment, string>({
     query,
     async fetch({ cursor, query: keyword, signal }) {
-      const request = { biz: MOMENT_BIZ.COMMUNITY, keyword, cursor, limit: LIMIT }
-      const [, page] = await fetchMoments(request, { signal, isShowToast: false })
+      const [, page] = await fetchMoments(
+        { biz: MOMENT_BIZ.COMMUNITY, keyword, cursor, limit: LIMIT },
+        { signal, isShowToast: false },
+      )
       if (page && !cursor) onFound()
       return page && { items: page.moments, next: page.next_cursor }
     },
@@ -75,8 +79,10 @@ export function useCommunitySearch(onFound: () => void) {
   const user = usePagedList<FoundPerson, { keyword: string } & PeopleFilter>({
     query: () => (wanted.value ? { keyword: wanted.value, ...filter.value } : undefined),
     async fetch({ cursor, query: filtered, signal }) {
-      const request = { ...filtered, event_type: EVENT_TYPE.USER, cursor, limit: LIMIT }
-      const [, found] = await searchCommunity(request, { signal, isShowToast: false })
+      const [, found] = await searchCommunity(
+        { ...filtered, event_type: EVENT_TYPE.USER, cursor, limit: LIMIT },
+        { signal, isShowToast: false },
+      )
       if (found && !cursor) onFound()
       return found && { items: found.users, next: found.next_cursor }
     },

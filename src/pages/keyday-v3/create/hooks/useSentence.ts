@@ -30,7 +30,9 @@ export function useSentence({ categoryId, isPrivate, onSend }: Inputs) {
   /** The lists are told even if the user has left meanwhile. */
   async function publish(text: string): Promise<boolean> {
     const [error, answer] = await publishKeyDay({
-      ...{ text, is_private: isPrivate.value ? 1 : 0, category_id: categoryId.value || undefined },
+      text,
+      is_private: isPrivate.value ? 1 : 0,
+      category_id: categoryId.value || undefined,
     })
     if (error) return false
     if (answer?.id) followAlarm(answer.id, { mayBeNew: true })

@@ -79,8 +79,13 @@ export function useVaultSave({
     const at = performance.now()
     const save = () =>
       saveSafeBoxFile({
-        ...{ id: id.value || undefined, folder_id: form.folderId, title, content: form.content },
-        ...{ template_type: form.templateType, ...lists },
+        id: id.value || undefined,
+        folder_id: form.folderId,
+        title,
+        content: form.content,
+        template_type: form.templateType,
+        medias: lists.medias,
+        files: lists.files,
       })
     let [error, savedId] = await save()
     if (error?.code === NOT_FOUND && form.folderId) {

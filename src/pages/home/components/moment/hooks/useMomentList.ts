@@ -44,8 +44,10 @@ export function useMomentList() {
     async fetch({ cursor, query: { owner, tagId }, signal }) {
       const home = !cursor && isHome && (await fetchHome(signal))
       if (home) return home
-      const request = { biz: MOMENT_BIZ.PERSONAL, cursor, tag_id: tagId, limit: String(PAGE_SIZE) }
-      const [, page] = await fetchMoments(request, { signal, isShowToast: false })
+      const [, page] = await fetchMoments(
+        { biz: MOMENT_BIZ.PERSONAL, cursor, tag_id: tagId, limit: String(PAGE_SIZE) },
+        { signal, isShowToast: false },
+      )
       writeHomeMomentListCache(owner, page, { tagId, cursor })
       return pageOf(page)
     },

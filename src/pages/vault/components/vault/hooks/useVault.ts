@@ -35,8 +35,10 @@ export function useVault(keyword: () => string) {
         ? { folder_id: folderId.value, keyword: keyword().trim() || undefined }
         : undefined,
     async fetch({ cursor, query, signal, limit }) {
-      const request = { ...query, cursor, limit }
-      const [, page] = await fetchSafeBoxFiles(request, { signal, isShowToast: false, retry: true })
+      const [, page] = await fetchSafeBoxFiles(
+        { ...query, cursor, limit },
+        { signal, isShowToast: false, retry: true },
+      )
       return page && { items: page.files, next: page.cursor }
     },
   })
