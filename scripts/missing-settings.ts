@@ -9,9 +9,14 @@ const NEEDED = [
   'VITE_ANALYTICS_URL',
   'VITE_UPDATE_KEY',
   'VITE_ONE_TAP_ANDROID_APP_ID',
+  'VITE_ONE_TAP_IOS_APP_ID',
+  'VITE_PUSH_APP_KEY_ANDROID',
+  'VITE_PUSH_APP_KEY_IOS',
+  'VITE_CRASH_APP_ID_ANDROID',
+  'VITE_CRASH_APP_ID_IOS',
 ]
 
-/** A build for phones without them succeeds, but its app reaches no service: says so at the end. */
+/** A build for phones succeeds without them, but its app doesn't reach the services: says so at the end. */
 export function missingSettings(): Plugin {
   let config: ResolvedConfig
   return {
@@ -22,7 +27,7 @@ export function missingSettings(): Plugin {
       const missing = NEEDED.filter((name) => !config.env[name])
       if (!missing.length) return
       config.logger.warn(
-        `\nNot set: ${missing.join(', ')}. On a phone this app works only if its shell sets them: see "Settings" in README.md.`,
+        `\nNot set: ${missing.join(', ')}.\nOn a phone the app needs them, from this build or from its shell: see "Settings" in README.md.`,
       )
     },
   }
