@@ -63,7 +63,7 @@ export interface VaultAttachment extends UploadMediaItem {
 }
 
 /** The address without its signature, which changes with every answer. */
-const plainAddress = (url: string): string => url.split('?')[0]!
+export const plainAddress = (url: string): string => url.split('?')[0]!
 
 /** The stored photos, videos and files of an item. Their ids are their plain addresses. */
 export const attachmentsOf = ({ medias, files }: SafeBoxFile): VaultAttachment[] => [

@@ -1,4 +1,5 @@
 import { computed, shallowRef } from 'vue'
+import { distinct } from '@/hooks/list/usePagedList'
 import { useTosUploader } from '@/hooks/upload/useTosUploader'
 import { MAX_VAULT_FILES, MAX_VAULT_MEDIA, pickVaultAttachments } from '@/hooks/vault/pickVaultAttachments'
 import { useAttachmentState } from '@/hooks/vault/useAttachmentState'
@@ -7,13 +8,12 @@ import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachm
 import { isStored, type UploadMediaItem } from '@/utils/upload-media-item'
 import {
   attachmentsOf,
+  plainAddress,
   toSafeBoxAttachment,
   toSafeBoxMedia,
   type VaultAttachment,
 } from '@/utils/vault/attachments'
 import type { SafeBoxFile } from '@/utils/vault/records'
-
-const idsOf = (items: VaultAttachment[]) => items.map(({ id }) => id)
 
 /**
  * The photos, videos and files of the edited vault item. For an existing item they are attached as soon as they are
@@ -25,8 +25,10 @@ export function useAttachments(fileId: () => string, title: () => string) {
   const scopeKey = crypto.randomUUID()
   /** In the order on the screen. */
   const items = shallowRef<VaultAttachment[]>([])
-  /** What the service has, in its order. */
-  let storedIds: string[] = []
+  /** The addresses that the service has, in its order, and those that it may have had from here. */
+  let knownAddresses: string[] = []
+  /** An earlier save may have arrived without an answer: who changes the list back must send it too. */
+  let isChanged = false
   const uploader = useTosUploader(items, { autoUpload: false, isKms: true })
 
   const medias = computed(() => items.value.filter(({ type }) => type !== 'file'))
@@ -41,7 +43,7 @@ export function useAttachments(fileId: () => string, title: () => string) {
 
   function start(stored: SafeBoxFile): void {
     const attached = attachmentsOf(stored)
-    storedIds = idsOf(attached)
+    knownAddresses = attached.map(({ id }) => id)
     items.value = [...attached, ...drafts.draftsOf(fileId()).map(({ item }) => item)]
   }
 
@@ -71,9 +73,12 @@ export function useAttachments(fileId: () => string, title: () => string) {
     add(chosen)
   }
 
-  function remove({ id }: VaultAttachment): void {
-    items.value = items.value.filter((item) => item.id !== id)
-    if (drafts.drafts[id]) void drafts.removeDrafts([id])
+  /** An item can have the same photo twice: this removes one copy. */
+  function remove(removed: VaultAttachment): void {
+    items.value = items.value.filter((item) => item !== removed)
+    // The service may have attached it without an answer.
+    knownAddresses.push(addressOf(removed))
+    if (drafts.drafts[removed.id]) void drafts.removeDrafts([removed.id])
   }
 
   function retry(item: VaultAttachment): void {
@@ -83,35 +88,43 @@ export function useAttachments(fileId: () => string, title: () => string) {
 
   bus.on('vault-attachment-saved', ({ safeBoxFileId, taskId, attachment }) => {
     if (safeBoxFileId !== fileId()) return
-    storedIds.push(attachment.id)
+    knownAddresses.push(attachment.id)
     items.value = items.value.map((item) => (item.id === taskId ? attachment : item))
   })
 
-  const addressOf = (item: VaultAttachment) =>
+  const urlOf = (item: VaultAttachment) =>
     isStored(item) ? item.url : drafts.drafts[item.id]?.remoteUrl || uploader.getRemoteUrl(item.id)
+  const addressOf = (item: VaultAttachment) => plainAddress(urlOf(item))
+
+  /** What another phone has attached to the item stays, and what it has removed is left out. */
+  function mergeWith(stored: VaultAttachment[]): VaultAttachment[] {
+    const present = stored.map(addressOf)
+    const isKnown = (item: VaultAttachment) => knownAddresses.includes(addressOf(item))
+    const own = items.value.filter((item) => present.includes(addressOf(item)) || !isKnown(item))
+    return [...own, ...stored.filter((item) => !isKnown(item))]
+  }
 
   /**
-   * The lists to save; empty if the service already has them in this order. `stored` is what it has of an existing
-   * item: what another phone has attached meanwhile stays, what it has removed is left out.
+   * The lists to save; empty if the service already has them in this order. `stored` is what it has of an existing item.
    */
   async function toLists(stored?: SafeBoxFile) {
-    if (stored && idsOf(items.value).join() === storedIds.join()) return {}
-    const present = stored && attachmentsOf(stored)
-    const own = items.value.filter((item) => !isStored(item) || idsOf(present ?? [item]).includes(item.id))
-    const known = [...storedIds, ...idsOf(items.value)]
-    const all = [...own, ...(present ?? []).filter(({ id }) => !known.includes(id))]
+    const addresses = items.value.map(addressOf)
+    isChanged ||= addresses.join() !== knownAddresses.join()
+    if (stored && !isChanged) return {}
+    if (!stored) knownAddresses = addresses
+    const all = distinct(stored ? mergeWith(attachmentsOf(stored)) : items.value, addressOf)
     const isFile = ({ type }: VaultAttachment) => type === 'file'
     return {
       medias: await Promise.all(
-        all.filter((item) => !isFile(item)).map((item) => toSafeBoxMedia(item, addressOf(item))),
+        all.filter((item) => !isFile(item)).map((item) => toSafeBoxMedia(item, urlOf(item))),
       ),
-      files: all.filter(isFile).map((item) => toSafeBoxAttachment(item, addressOf(item))),
+      files: all.filter(isFile).map((item) => toSafeBoxAttachment(item, urlOf(item))),
     }
   }
 
   /** The item is gone, and its files with it. */
   function forgetStored(): void {
-    storedIds = []
+    knownAddresses = []
     items.value = items.value.filter((item) => !isStored(item))
   }
 

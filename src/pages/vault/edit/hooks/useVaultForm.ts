@@ -106,9 +106,12 @@ export function useVaultForm() {
   /** An existing item always counts: its attachments are changed at once. */
   const isChanged = () => loadState.value === 'ready' && (isExisting.value || hasContent.value)
 
-  /** Returns false if another phone and the user have changed the same differently. */
-  const takeOver = (stored: SafeBoxFile): boolean =>
-    takeOverChanges(form, { loaded: untouched, stored: fieldsOf(stored) }, versionOf)
+  /**
+   * Returns false if another phone and the user have changed the same differently. `sent` is what was saved without an
+   * answer.
+   */
+  const takeOver = (stored: SafeBoxFile, sent: VaultFields[]): boolean =>
+    takeOverChanges(form, { loaded: untouched, sent, stored: fieldsOf(stored) }, versionOf)
 
   return {
     ...{ gate, id, isExisting, form, loadState, attachments, hasContent, wantsTemplate, pastedAddress },

@@ -5,10 +5,11 @@ import { bus } from '@/kit/bus'
 import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
 import { navigateBackWithFallback } from '@/utils/navigation'
 import { confirmOverwriting, confirmSavingAsNew } from '@/utils/save-questions'
+import { stopwatch } from '@/utils/time-window'
 import { toastHelper } from '@/utils/toast'
 import { fetchSafeBoxFile, fetchSafeBoxFiles, saveSafeBoxFile } from '@/utils/vault/calls'
 import type { SafeBoxFile } from '@/utils/vault/records'
-import type { useVaultForm } from './useVaultForm'
+import type { useVaultForm, VaultFields } from './useVaultForm'
 
 /** The service counts in whole seconds. */
 const SECOND = 1000
@@ -28,18 +29,20 @@ export function useVaultSave({
   const isSaving = ref(false)
   /** An item that was deleted on another phone and is saved as a new one. */
   let formerId: string | undefined
+  /** What was saved without an answer: the service may have it. */
+  const sent: VaultFields[] = []
   /** The first save of a new item, if its answer was lost: the item may exist. */
-  let unanswered: { title: string; content: string; at: number } | undefined
+  let unanswered: { title: string; content: string; age: () => number } | undefined
 
   /** Finds the item that a save without an answer has left. Returns false if that can't be found out. */
-  async function findUnanswered({ title, content, at }: NonNullable<typeof unanswered>): Promise<boolean> {
+  async function findUnanswered({ title, content, age }: NonNullable<typeof unanswered>): Promise<boolean> {
     let now = Date.now()
     const [, page] = await fetchSafeBoxFiles(
       { limit: 10 },
       { isShowToast: true, onServerTime: (time) => (now = time) },
     )
     if (!page) return false
-    const sentAt = now - (performance.now() - at) - SECOND
+    const sentAt = now - age() - SECOND
     const saved = page.files.find(
       (file) => file.title === title && file.content === content && file.created_at * 1000 >= sentAt,
     )
@@ -51,7 +54,7 @@ export function useVaultSave({
   /** Returns what the service has of an existing item, or false if it can't be saved now. */
   async function fetchStored(): Promise<SafeBoxFile | undefined | false> {
     const [error, stored] = await fetchSafeBoxFile(id.value, { isShowToast: true })
-    if (stored) return takeOver(stored) || (await confirmOverwriting()) ? stored : false
+    if (stored) return takeOver(stored, sent) || (await confirmOverwriting()) ? stored : false
     if (error?.code !== NOT_FOUND) return false
     if (!(await confirmSavingAsNew())) return false
     attachments.forgetStored()
@@ -68,15 +71,14 @@ export function useVaultSave({
       toast(refused.errorMessage)
       return false
     }
-    const wasUnanswered = unanswered !== undefined
     if (unanswered && !(await findUnanswered(unanswered))) return false
-    const stored = id.value && !wasUnanswered ? await fetchStored() : undefined
+    const stored = id.value ? await fetchStored() : undefined
     if (stored === false) return false
 
     const lists = await attachments.toLists(stored)
     const isNew = id.value === ''
     const title = form.title.trim()
-    const at = performance.now()
+    const age = stopwatch()
     const save = () =>
       saveSafeBoxFile({
         id: id.value || undefined,
@@ -94,7 +96,9 @@ export function useVaultSave({
       ;[error, savedId] = await save()
     }
     if (error) {
-      if (isNew && error.code === 0) unanswered = { title, content: form.content, at }
+      if (error.code !== 0) return false
+      sent.push({ ...form, title })
+      if (isNew) unanswered = { title, content: form.content, age }
       return false
     }
     bus.emit('vault-refresh', { action: isNew ? 'create' : 'update', targetId: savedId!, formerId })
