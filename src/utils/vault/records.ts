@@ -1,5 +1,6 @@
 import * as Wire from '@contract/vault'
 import { type FieldsOf, flag, listOf, number, record, text, time } from '../answers'
+import { stopwatch } from '../time-window'
 import type { UploadMediaItem } from '../upload-media-item'
 
 const readFolder = record({ id: text, name: text, is_default: flag } satisfies FieldsOf<Wire.SafeBoxFolder>)
@@ -21,13 +22,16 @@ const readAttachment = record({
 const isShown = ({ type, url }: SafeBoxMedia) =>
   url !== '' && (type === Wire.MEDIA_TYPE.IMAGE || type === Wire.MEDIA_TYPE.VIDEO)
 
-export const readSafeBoxFile = record({
+const readFile = record({
   ...{ id: text, title: text, content: text, template_type: number, created_at: time },
   folder: record({ id: text, name: text }),
   medias: (value) => listOf(readMedia)(value).filter(isShown),
   files: listOf(readAttachment),
   cover: record({ url: text, is_video: flag }),
 } satisfies FieldsOf<Wire.SafeBoxFile>)
+
+/** `age` tells the time since it was loaded, in ms: its addresses expire. */
+export const readSafeBoxFile = (value?: unknown) => ({ ...readFile(value), age: stopwatch() })
 /** An item of the vault. */
 export type SafeBoxFile = ReturnType<typeof readSafeBoxFile>
 

@@ -1,14 +1,12 @@
 import { NOT_FOUND } from '@contract/envelope'
 import { computed, ref, shallowRef, watch } from 'vue'
+import { useFreshAddresses } from '@/hooks/vault/useFreshAddresses'
 import { useVaultGate } from '@/hooks/vault/useVaultGate'
 import { bus } from '@/kit/bus'
 import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
 import { attachmentsOf, type VaultAttachment } from '@/utils/vault/attachments'
 import { fetchSafeBoxFile } from '@/utils/vault/calls'
 import type { SafeBoxFile } from '@/utils/vault/records'
-
-/** Signed addresses open their files for an hour. */
-const ADDRESS_LIFE = 50 * 60 * 1000
 
 /** An item of the vault with its attachments, also those that are still on their way. Loads while the vault is open. */
 export function useVaultItem(id: () => string) {
@@ -19,7 +17,6 @@ export function useVaultItem(id: () => string) {
   /** Attached since the last answer, which doesn't have them yet. */
   const arrived = shallowRef<VaultAttachment[]>([])
   let latestLoad = 0
-  let loadedAt = 0
 
   async function load(): Promise<void> {
     if (!id() || !gate.isOpen.value) return
@@ -30,7 +27,6 @@ export function useVaultItem(id: () => string) {
     if (order !== latestLoad) return
     if (fresh) {
       item.value = fresh
-      loadedAt = performance.now()
       arrived.value = arrived.value.filter((attachment) => !before.includes(attachment))
     }
 
@@ -40,10 +36,7 @@ export function useVaultItem(id: () => string) {
   }
   watch([id, gate.isOpen], load, { immediate: true })
 
-  /** Before something is opened: its address may have expired. */
-  async function renewAddresses(): Promise<void> {
-    if (performance.now() - loadedAt > ADDRESS_LIFE) await load()
-  }
+  const renewAddresses = useFreshAddresses(() => [item.value], load)
 
   const attachments = computed((): VaultAttachment[] => {
     const underWay = gate.isHeir.value ? [] : drafts.draftsOf(id()).map((draft) => draft.item)

@@ -1,6 +1,7 @@
 import { NOT_FOUND } from '@contract/envelope'
 import { SAFE_BOX_FILE_TEMPLATE_TYPE as TYPE, type SafeBoxFileTemplateType } from '@contract/vault'
 import { computed, reactive, ref, watch } from 'vue'
+import { useFreshAddresses } from '@/hooks/vault/useFreshAddresses'
 import { useVaultGate } from '@/hooks/vault/useVaultGate'
 import { bus } from '@/kit/bus'
 import { useOpenerChannel } from '@/kit/pages'
@@ -44,6 +45,8 @@ export function useVaultForm() {
   })
   /** The form before the first change. */
   let untouched = { ...form }
+  /** The existing item as it was last loaded. */
+  let latest: SafeBoxFile | undefined
   const loadState = ref<'loading' | 'ready' | 'failed' | 'gone'>('ready')
   const attachments = useAttachments(
     () => id.value,
@@ -75,6 +78,7 @@ export function useVaultForm() {
     if (file) {
       Object.assign(form, fieldsOf(file))
       untouched = { ...form }
+      latest = file
       attachments.start(file)
       loadState.value = 'ready'
     } else if (error?.code === NOT_FOUND) {
@@ -88,14 +92,17 @@ export function useVaultForm() {
     (isNeeded) => isNeeded && void load(),
   )
 
+  async function loadAddresses(): Promise<void> {
+    const [, file] = await fetchSafeBoxFile(id.value, { isShowToast: false })
+    if (!file) return
+    latest = file
+    attachments.renewAddresses(file)
+  }
   watch(
     () => gate.isOpen.value && attachments.hasUnsigned(),
-    async (isNeeded) => {
-      if (!isNeeded) return
-      const [, file] = await fetchSafeBoxFile(id.value, { isShowToast: false })
-      if (file) attachments.renewAddresses(file)
-    },
+    (isNeeded) => isNeeded && void loadAddresses(),
   )
+  const renewAddresses = useFreshAddresses(() => [latest], loadAddresses)
 
   const hasContent = computed(() => {
     const { title, content, templateType } = form
@@ -115,6 +122,6 @@ export function useVaultForm() {
 
   return {
     ...{ gate, id, isExisting, form, loadState, attachments, hasContent, wantsTemplate, pastedAddress },
-    ...{ load, isChanged, takeOver },
+    ...{ load, renewAddresses, isChanged, takeOver },
   }
 }

@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { usePagedList } from '@/hooks/list/usePagedList'
+import { useFreshAddresses } from '@/hooks/vault/useFreshAddresses'
 import { useVaultGate } from '@/hooks/vault/useVaultGate'
 import { bus } from '@/kit/bus'
 import { fetchFolders, fetchSafeBoxFiles } from '@/utils/vault/calls'
@@ -72,5 +73,10 @@ export function useVault(keyword: () => string) {
     else void refresh()
   })
 
-  return { gate, list, folders, folderId, folder, state, refresh }
+  const renewAddresses = useFreshAddresses(
+    () => list.items.value,
+    () => list.renew('shown'),
+  )
+
+  return { gate, list, folders, folderId, folder, state, refresh, renewAddresses }
 }
