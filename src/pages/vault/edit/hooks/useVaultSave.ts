@@ -119,7 +119,7 @@ export function useVaultSave({
 
   /** Leaves, and ends the uploads that aren't attached. */
   function abandon(): void {
-    if (unanswered) bus.emit('vault-refresh', { action: 'create', targetId: '' })
+    if (sent.length) bus.emit('vault-refresh', { action: 'update', targetId: id.value })
     attachments.discard()
     leave(navigateBackWithFallback, {})
   }
