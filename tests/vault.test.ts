@@ -33,6 +33,8 @@ async function photo(name: string, width: number) {
   return { name, mimeType: 'image/png', buffer: await picture.png().toBuffer() }
 }
 
+const isShown = (picture: Element) => (picture as HTMLImageElement).naturalWidth > 0
+
 async function addPhotos(phone: Page, photos: Awaited<ReturnType<typeof photo>>[]): Promise<void> {
   await editor(phone).getByText('图片/视频').click()
   const chooser = phone.waitForEvent('filechooser')
@@ -84,7 +86,6 @@ test('a photo whose upload died with the phone is sent again and attached once',
   await editor(phone).getByText('重新上传').click()
   await typePassword(phone, PASSWORD)
   await expect.poll(() => editor(phone).locator('.tile .mask').count()).toBe(0)
-  const isShown = (picture: Element) => (picture as HTMLImageElement).naturalWidth > 0
   await expect.poll(() => editor(phone).locator('.tile img').last().evaluate(isShown)).toBe(true)
   await editor(phone).getByText('保存', { exact: true }).click()
   await editor(phone).waitFor({ state: 'detached' })
@@ -159,15 +160,25 @@ async function newItem(phone: Page, title: string, photos: Awaited<ReturnType<ty
   await expect.poll(() => editor(phone).locator('.tile .mask').count()).toBe(0)
 }
 
+const tapSave = (phone: Page) => editor(phone).getByText('保存', { exact: true }).click()
 const save = async (phone: Page) => {
-  await editor(phone).getByText('保存', { exact: true }).click()
+  await tapSave(phone)
   await editor(phone).waitFor({ state: 'detached' })
+}
+
+/** One of a phone's clocks stands still while it sleeps. */
+async function sleep(phone: Page, time: number) {
+  await phone.waitForTimeout(time)
+  await phone.evaluate((time) => {
+    const awake = performance.now.bind(performance)
+    performance.now = () => awake() - time
+  }, time)
 }
 
 test.each([
   ['arrived', 'after'],
-  ['was lost', 'before'],
-] as const)('a save that %s without an answer makes one item, and touches no other', async (_, cut) => {
+  ['were lost', 'before'],
+] as const)('saves that %s without an answer make one item, with each photo once', async (_, cut) => {
   const phone = await world.openPhone(BIOMETRICS_PASS, cut)
   await signIn(phone, OWNER)
   await openVault(phone)
@@ -178,16 +189,38 @@ test.each([
   await phone.waitForTimeout(2100)
   await newItem(phone, '', [await photo('second.png', 60)])
   await world.order('fault', { path: 'safe_box/file/save', times: 0, cut })
-  await editor(phone).getByText('保存', { exact: true }).click()
-  await phone.getByText('网络开小差了').waitFor()
+  for (const title of ['', '改名']) {
+    await editor(phone).getByPlaceholder('标题').fill(title)
+    await tapSave(phone)
+    await phone.getByText('网络开小差了').waitFor()
+    await sleep(phone, 2100)
+  }
   await world.order('clear', {})
   await editor(phone).getByPlaceholder('标题').fill('改名后')
   await save(phone)
-  const added = world.backend.state.vaultItems.values().slice(before)
-  expect(added.map(({ title, medias }) => [title, medias.length])).toEqual([
+  const added = () =>
+    world.backend.state.vaultItems
+      .values()
+      .slice(before)
+      .map(({ title, medias }) => [title, medias.length])
+  const expected = [
     ['', 1],
     ['改名后', 1],
-  ])
+  ]
+  expect(added()).toEqual(expected)
+
+  // A removed photo is gone, also if it was attached without an answer.
+  await vault(phone).getByText('改名后').first().click()
+  await detail(phone).getByLabel('编辑').click()
+  await editor(phone).locator('.tile').waitFor()
+  await world.order('fault', { path: 'safe_box/file/attachment/add', times: 1, cut })
+  await addPhotos(phone, [await photo('third.png', 60)])
+  await editor(phone).getByText('重新上传').waitFor()
+  await editor(phone).locator('.tile').last().getByLabel('删除').click()
+  await save(phone)
+  expect(added()).toEqual(expected)
+  await detail(phone).getByLabel('返回').click()
+  await detail(phone).waitFor({ state: 'detached' })
 
   // Whoever leaves the vault closes it.
   await vault(phone).getByLabel('返回').click()
@@ -263,4 +296,20 @@ test('two phones that change an item differently lose nothing', async () => {
   await right.getByText('内容已在其他设备上更改').waitFor()
   await right.getByText('取消', { exact: true }).last().click()
   expect(stored()?.content).toContain('from left')
+})
+
+test('an open vault still shows its pictures after the phone has slept for an hour', async () => {
+  const phone = await world.openPhone(BIOMETRICS_PASS, 'asleep')
+  await signIn(phone, OWNER)
+  await openVault(phone)
+  const entry = vault(phone).locator('.entry').filter({ hasText: '工资卡' })
+  await entry.waitFor()
+  const hour = 3_700_000
+  await world.order('clock', { offset: hour })
+  await phone.evaluate((hour) => {
+    const now = Date.now.bind(Date)
+    Date.now = () => now() + hour
+  }, hour)
+  await entry.getByLabel('显示内容').click()
+  await expect.poll(() => entry.locator('.cover').evaluate(isShown)).toBe(true)
 })

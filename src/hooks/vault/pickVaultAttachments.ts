@@ -2,6 +2,8 @@ import { dropPicked } from '@/hooks/upload/dropPicked'
 import { guardedPick } from '@/hooks/upload/guarded-pick'
 import { pickUploadTasks } from '@/hooks/upload/pickUploadTasks'
 import { usePictureSelector } from '@/hooks/upload/picture-selector'
+import { onAppShow } from '@/kit/app'
+import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
 import { pickLocalFiles } from '@/utils/file-picker'
 import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
@@ -44,13 +46,45 @@ async function pickWithoutEngine(kind: keyof typeof KINDS, count: number): Promi
   }
 }
 
+/** Small files are copied within this time, in ms. */
+const COPYING_DELAY = 300
+/** Some pickers never answer. */
+const LONGEST_COPYING = 30_000
+
+/** Phones copy what was chosen after their picker has closed. For large files there is a loading indicator. */
+async function tellCopying<T>(pick: () => Promise<T>): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let endLoading = () => {}
+  const stopListening = onAppShow(() => {
+    clearTimeout(timer)
+    timer = setTimeout(() => {
+      endLoading()
+      endLoading = toastHelper.showLoading('处理中...', false)
+      setTimeout(endLoading, LONGEST_COPYING)
+    }, COPYING_DELAY)
+  })
+  try {
+    return await pick()
+  } finally {
+    stopListening()
+    clearTimeout(timer)
+    endLoading()
+  }
+}
+
+interface PickOptions {
+  room?: number
+  /** Asked when the files have been copied. Copies that nobody wants any more are deleted. */
+  isWanted?: () => boolean
+}
+
 /**
  * Lets the user choose photos and videos, or files, for a vault item. Their uploads aren't started yet. The list is
  * empty if nothing was chosen.
  */
 export async function pickVaultAttachments(
   kind: keyof typeof KINDS,
-  room = kind === 'file' ? MAX_VAULT_FILES : MAX_VAULT_MEDIA,
+  { room = kind === 'file' ? MAX_VAULT_FILES : MAX_VAULT_MEDIA, isWanted = () => true }: PickOptions = {},
 ): Promise<UploadMediaItem[]> {
   const refuse = () => {
     toast(kind === 'file' ? `最多上传${MAX_VAULT_FILES}个文件` : `最多可添加${MAX_VAULT_MEDIA}个媒体`)
@@ -58,11 +92,14 @@ export async function pickVaultAttachments(
   }
   if (room <= 0) return refuse()
   const maxCount = kind === 'camera' ? 1 : room
-  const picked = (await pickWithEngine(kind, maxCount)) ?? (await pickWithoutEngine(kind, maxCount))
+  const picked = await tellCopying(
+    async () => (await pickWithEngine(kind, maxCount)) ?? (await pickWithoutEngine(kind, maxCount)),
+  )
   // Some pickers have no limit. Which ones to leave out is the user's choice.
-  if (picked.length > room) {
+  const isTooMuch = picked.length > room
+  if (isTooMuch || !isWanted()) {
     dropPicked(picked)
-    return refuse()
+    return isTooMuch ? refuse() : []
   }
   return kind === 'file' ? picked.map((item) => ({ ...item, type: 'file' })) : picked
 }

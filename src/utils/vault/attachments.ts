@@ -62,6 +62,9 @@ export interface VaultAttachment extends UploadMediaItem {
   createdAt?: number
 }
 
+/** An empty file can't be uploaded, however often. */
+export const canRetry = ({ size }: VaultAttachment): boolean => size !== 0
+
 /** The address without its signature, which changes with every answer. */
 export const plainAddress = (url: string): string => url.split('?')[0]!
 

@@ -101,7 +101,9 @@ export function useVaultSave({
       if (isNew) unanswered = { title, content: form.content, age }
       return false
     }
-    bus.emit('vault-refresh', { action: isNew ? 'create' : 'update', targetId: savedId!, formerId })
+    // Large files that are still being copied are attached to it afterwards.
+    id.value = savedId!
+    bus.emit('vault-refresh', { action: isNew ? 'create' : 'update', targetId: id.value, formerId })
     return true
   }
 
