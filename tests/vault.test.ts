@@ -42,6 +42,11 @@ async function addPhotos(phone: Page, photos: Awaited<ReturnType<typeof photo>>[
   await (await chooser).setFiles(photos)
 }
 
+async function untilUploaded(phone: Page, count: number) {
+  await expect.poll(() => editor(phone).locator('.tile').count()).toBe(count)
+  await expect.poll(() => editor(phone).locator('.tile .mask').count()).toBe(0)
+}
+
 test('a photo whose upload died with the phone is sent again and attached once', async () => {
   let phone = await world.openPhone(BIOMETRICS_PASS, 'owner')
   await signIn(phone, NEWCOMER)
@@ -56,8 +61,7 @@ test('a photo whose upload died with the phone is sent again and attached once',
   await editor(phone).getByRole('button', { name: '取消' }).click()
   await editor(phone).getByPlaceholder('标题').fill('租房')
   await addPhotos(phone, [await photo('a.png', 200), CLIP, await photo('b.png', 200), CLIP])
-  await expect.poll(() => editor(phone).locator('.tile').count()).toBe(4)
-  await expect.poll(() => editor(phone).locator('.tile .mask').count()).toBe(0)
+  await untilUploaded(phone, 4)
   await editor(phone).getByText('保存', { exact: true }).click()
   await editor(phone).waitFor({ state: 'detached' })
 
@@ -156,8 +160,7 @@ async function newItem(phone: Page, title: string, photos: Awaited<ReturnType<ty
   await editor(phone).getByRole('button', { name: '取消' }).click()
   await editor(phone).getByPlaceholder('标题').fill(title)
   if (photos.length) await addPhotos(phone, photos)
-  await expect.poll(() => editor(phone).locator('.tile').count()).toBe(photos.length)
-  await expect.poll(() => editor(phone).locator('.tile .mask').count()).toBe(0)
+  await untilUploaded(phone, photos.length)
 }
 
 const tapSave = (phone: Page) => editor(phone).getByText('保存', { exact: true }).click()
@@ -189,11 +192,13 @@ test.each([
   await phone.waitForTimeout(2100)
   await newItem(phone, '', [await photo('second.png', 60)])
   await world.order('fault', { path: 'safe_box/file/save', times: 0, cut })
-  for (const title of ['', '改名']) {
+  for (const [index, title] of ['', '改名'].entries()) {
     await editor(phone).getByPlaceholder('标题').fill(title)
     await tapSave(phone)
     await phone.getByText('网络开小差了').waitFor()
     await sleep(phone, 2100)
+    await addPhotos(phone, [await photo('more.png', 60)])
+    await untilUploaded(phone, index + 2)
   }
   await world.order('clear', {})
   await editor(phone).getByPlaceholder('标题').fill('改名后')
@@ -205,16 +210,16 @@ test.each([
       .map(({ title, medias }) => [title, medias.length])
   const expected = [
     ['', 1],
-    ['改名后', 1],
+    ['改名后', 3],
   ]
   expect(added()).toEqual(expected)
 
   // A removed photo is gone, also if it was attached without an answer.
   await vault(phone).getByText('改名后').first().click()
   await detail(phone).getByLabel('编辑').click()
-  await editor(phone).locator('.tile').waitFor()
+  await untilUploaded(phone, 3)
   await world.order('fault', { path: 'safe_box/file/attachment/add', times: 1, cut })
-  await addPhotos(phone, [await photo('third.png', 60)])
+  await addPhotos(phone, [await photo('removed.png', 60)])
   await editor(phone).getByText('重新上传').waitFor()
   await editor(phone).locator('.tile').last().getByLabel('删除').click()
   await save(phone)
