@@ -27,7 +27,7 @@ export function useAttachments(fileId: () => string, title: () => string) {
   const items = shallowRef<VaultAttachment[]>([])
   /** The addresses that the service has, in its order, and those that it may have had from here. */
   let knownAddresses: string[] = []
-  /** An earlier save may have arrived without an answer: who changes the list back must send it too. */
+  /** Whether the lists were ever changed here: a save may have arrived without an answer, so they are sent from then on. */
   let isChanged = false
   const uploader = useTosUploader(items, { autoUpload: false, isKms: true })
 

@@ -95,12 +95,11 @@ export function useVaultSave({
       Object.assign(form, { folderId: '', folderName: '' })
       ;[error, savedId] = await save()
     }
-    if (error) {
-      if (error.code !== 0) return false
+    if (error?.code === 0) {
       sent.push({ ...form, title })
       if (isNew) unanswered = { title, content: form.content, age }
-      return false
     }
+    if (error) return false
     // Large files that are still being copied are attached to it afterwards.
     id.value = savedId!
     bus.emit('vault-refresh', { action: isNew ? 'create' : 'update', targetId: id.value, formerId })
