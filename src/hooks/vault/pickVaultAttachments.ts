@@ -3,7 +3,6 @@ import { guardedPick } from '@/hooks/upload/guarded-pick'
 import { pickUploadTasks } from '@/hooks/upload/pickUploadTasks'
 import { usePictureSelector } from '@/hooks/upload/picture-selector'
 import { onAppShow } from '@/kit/app'
-import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
 import { pickLocalFiles } from '@/utils/file-picker'
 import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
@@ -72,19 +71,13 @@ async function tellCopying<T>(pick: () => Promise<T>): Promise<T> {
   }
 }
 
-interface PickOptions {
-  room?: number
-  /** Asked when the files have been copied. Copies that nobody wants any more are deleted. */
-  isWanted?: () => boolean
-}
-
 /**
  * Lets the user choose photos and videos, or files, for a vault item. Their uploads aren't started yet. The list is
  * empty if nothing was chosen.
  */
 export async function pickVaultAttachments(
   kind: keyof typeof KINDS,
-  { room = kind === 'file' ? MAX_VAULT_FILES : MAX_VAULT_MEDIA, isWanted = () => true }: PickOptions = {},
+  room = kind === 'file' ? MAX_VAULT_FILES : MAX_VAULT_MEDIA,
 ): Promise<UploadMediaItem[]> {
   const refuse = () => {
     toast(kind === 'file' ? `最多上传${MAX_VAULT_FILES}个文件` : `最多可添加${MAX_VAULT_MEDIA}个媒体`)
@@ -96,10 +89,9 @@ export async function pickVaultAttachments(
     async () => (await pickWithEngine(kind, maxCount)) ?? (await pickWithoutEngine(kind, maxCount)),
   )
   // Some pickers have no limit. Which ones to leave out is the user's choice.
-  const isTooMuch = picked.length > room
-  if (isTooMuch || !isWanted()) {
+  if (picked.length > room) {
     dropPicked(picked)
-    return isTooMuch ? refuse() : []
+    return refuse()
   }
   return kind === 'file' ? picked.map((item) => ({ ...item, type: 'file' })) : picked
 }

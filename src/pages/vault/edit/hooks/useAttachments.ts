@@ -68,7 +68,7 @@ export function useAttachments(fileId: () => string, title: () => string) {
     isPicking = true
     const room =
       kind === 'file' ? MAX_VAULT_FILES - files.value.length : MAX_VAULT_MEDIA - medias.value.length
-    const chosen = await pickVaultAttachments(kind, { room })
+    const chosen = await pickVaultAttachments(kind, room)
     isPicking = false
     add(chosen)
   }
