@@ -90,6 +90,11 @@ const setBiometricResult = (behaviour: Behaviour) => controls.set('biometric-aut
 const openPicker = () => useAppLockStore().beginTrip()
 const openPickerWithoutLock = () => (setBackgroundAuthEnabled(false), openPicker())
 const unlock = () => void bus.emit('auth:success')
+function leaveBeforePicker() {
+  unlock()
+  controls.raise('hideApp')
+  openPicker()
+}
 const HOUR = 3_600_000
 
 /** The system's dialog opens, and closes after the return. */
@@ -128,6 +133,7 @@ const trips: [name: string, before: () => unknown, asks: boolean, vaultStaysOpen
       false,
       true,
     ],
+    ['for good right after unlocking, before the picker opens', leaveBeforePicker, true, true, 30_000],
     ['to settings that do not open', () => openPermissionSettings(() => false), true, true],
     ['while a dialog of the app asks for a permission', refusePermission, true, true],
   ]

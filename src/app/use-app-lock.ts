@@ -1,4 +1,4 @@
-import { computed, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { bus } from '@/kit/bus'
 import { hideToast } from '@/kit/dialogs'
 import { allowLayers, closeLayers } from '@/kit/layers'
@@ -58,6 +58,8 @@ export function useAppLock() {
   const vault = useSafeVaultStore()
 
   const isLocked = computed(() => lock.isResumeAuthActive)
+  /** Whether the user has left an app that will be locked at his return. Phones keep a picture of it meanwhile. */
+  const isAway = ref(false)
   const isEnabled = () => user.token !== '' && isBackgroundAuthEnabled()
 
   function lockApp(): void {
@@ -80,10 +82,14 @@ export function useAppLock() {
 
   function onLeave(): void {
     bus.emit('app:enter-background', Date.now())
-    if (!lock.leave() && !isEnabled()) closePrivateThings()
+    const { isOnTrip, isExcused } = lock.leave()
+    isAway.value = !isOnTrip && !isLocked.value && isEnabled()
+    if (!isExcused && !isEnabled()) closePrivateThings()
   }
 
   function onReturn(): void {
+    // The lock is drawn in the same frame.
+    isAway.value = false
     if (!lock.comeBack()) protect()
   }
 
@@ -116,5 +122,5 @@ export function useAppLock() {
     if (isMissing) onChange(retryUntilAccepted(navigateTo, authPage))
   })
 
-  return { isLocked, onReturn, onLeave }
+  return { isLocked, isAway, onReturn, onLeave }
 }

@@ -6,7 +6,7 @@ import { stopUntilTouched } from './one-window'
 import { navigateBack, navigateTo, openEntryPage } from './pages/navigation'
 import { listed, setAppHidden, showTopPage, topPage } from './pages/stack'
 import { storageWritten } from './storage'
-import { platform } from './system'
+import { forbidScreenshots, platform } from './system'
 
 type Listener = () => void
 const shows = new Set<Listener>()
@@ -118,7 +118,11 @@ function pressBack(): boolean {
 
 /** Reloads the program after everything is written. */
 export const restart = controlled('app.restart', (): void => {
-  void storageWritten().then(() => location.reload())
+  void storageWritten().then(() => {
+    // The phone would go on forbidding them in the next run.
+    forbidScreenshots(false)
+    location.reload()
+  })
 })
 
 export const quit = controlled('app.quit', (): void => {

@@ -79,7 +79,11 @@ export const allowLayers = (isAllowed: () => boolean): void => void (isAllowedNo
 export const areLayersAllowed = (): boolean => isAllowedNow()
 
 /** Closes all dialogs and viewers above the pages. */
-export const closeLayers = (): void =>
-  ofPage()
-    .reverse()
-    .forEach(({ close }) => close?.())
+export function closeLayers(): void {
+  for (const { close } of ofPage().reverse()) close?.()
+  // The next person would see the picture while it fades out.
+  for (const part of document.querySelectorAll<HTMLElement>(
+    '.van-image-preview, .van-image-preview__overlay',
+  ))
+    part.style.display = 'none'
+}

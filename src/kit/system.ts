@@ -1,4 +1,5 @@
 import { whileAppHidden } from './app'
+import { tellPlugin } from './ask-plugin'
 import { behaviourOf, controlled, controlledAsync, KitFailure } from './controls'
 import { showScreen } from './screens'
 
@@ -40,6 +41,13 @@ type Device = Partial<SystemInfo> & { platform: string }
 declare global {
   /** The version in package.json. */
   const __APP_VERSION__: string
+}
+
+declare module './plugins' {
+  interface Plugins {
+    /** Only phones have it. */
+    'screen-guard': { forbidScreenshots(isForbidden: boolean): void }
+  }
 }
 
 const DEVICE_ID_KEY = 'mivra-device'
@@ -171,3 +179,9 @@ export const fullScreen = controlled('system.fullScreen', (on: boolean): void =>
   const change = on ? document.documentElement.requestFullscreen?.() : document.exitFullscreen?.()
   change?.catch(() => {})
 })
+
+/** Also for the picture of the app that phones show in their list of running apps. */
+export const forbidScreenshots = controlled(
+  'system.forbidScreenshots',
+  (on: boolean): void => void tellPlugin('screen-guard', 'forbidScreenshots', on),
+)

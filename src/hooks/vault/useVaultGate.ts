@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import { useNoScreenshots } from '@/hooks/useNoScreenshots'
 import { onHide, onShow, onUnload, pageList } from '@/kit/pages'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { useSafeVaultStore } from '@/store/modules/safe-vault'
@@ -15,6 +16,7 @@ export function useVaultGate() {
   const user = useUserStore()
   const vault = useSafeVaultStore()
   const appLock = useAppLockStore()
+  useNoScreenshots()
   const isInFront = ref(true)
   onShow(() => (isInFront.value = true))
   onHide(() => (isInFront.value = false))

@@ -16,15 +16,10 @@ export const useAppLockStore = defineStore('app-lock', () => {
   const isResumeAuthActive = ref(false)
   let isInFront = true
   let trips: Trip[] = []
+  /** The time after an unlock. It excuses one return, but is no trip: no other screen may open because of it. */
+  const unlocked = timeWindow(GRACE_TIME)
   const lastTrip = () => trips.findLast((trip) => trip.isOpen())
   const isAnswered = (trip: Trip) => trip.isOpen() && trip.timeLeft() <= GRACE_TIME
-
-  function addTrip(time: number): Trip {
-    const trip = timeWindow(time)
-    trip.open()
-    trips.push(trip)
-    return trip
-  }
 
   /**
    * To be called when the other screen opens, not before. Returns undefined if the app is locked or the user has left it
@@ -32,9 +27,16 @@ export const useAppLockStore = defineStore('app-lock', () => {
    */
   function beginTrip(time = TRIP_TIME): Trip | undefined {
     const isUserHere = isInFront || lastTrip() !== undefined
-    // A return from here must end this trip, not the time after an unlock.
-    if (isInFront) trips = trips.filter((trip) => !isAnswered(trip))
-    return isUserHere && !isResumeAuthActive.value ? addTrip(time) : undefined
+    // A return from here must end this trip, not an earlier excuse.
+    if (isInFront) {
+      trips = trips.filter((trip) => !isAnswered(trip))
+      unlocked.close()
+    }
+    if (!isUserHere || isResumeAuthActive.value) return undefined
+    const trip = timeWindow(time)
+    trip.open()
+    trips.push(trip)
+    return trip
   }
 
   /** The other screen has answered. */
@@ -43,26 +45,29 @@ export const useAppLockStore = defineStore('app-lock', () => {
     else trip?.open(Math.min(GRACE_TIME, trip.timeLeft()))
   }
 
-  /** The app is hidden. Returns whether the user is on a trip. */
-  function leave(): boolean {
+  /** The app is hidden. */
+  function leave() {
     isInFront = false
-    return lastTrip() !== undefined
+    const isOnTrip = lastTrip() !== undefined
+    return { isOnTrip, isExcused: isOnTrip || unlocked.isOpen() }
   }
 
-  /** The app is shown again. Returns whether the user comes from a trip, which ends. */
+  /** The app is shown again. Returns whether the user comes from a trip, which ends, or has just unlocked the app. */
   function comeBack(): boolean {
     isInFront = true
     // The next screen may be opening already when the phone reports the return from an answered one.
     const trip = trips.find(isAnswered) ?? lastTrip()
+    const isExcused = trip !== undefined || unlocked.isOpen()
     trip?.close()
+    unlocked.close()
     trips = trips.filter((other) => other.isOpen())
-    return trip !== undefined
+    return isExcused
   }
 
   /** The user has unlocked the app. The phone's prompt may have hidden it. */
   function unlock(): void {
     isResumeAuthActive.value = false
-    addTrip(GRACE_TIME)
+    unlocked.open()
   }
 
   return {

@@ -1,4 +1,6 @@
 import { ref } from 'vue'
+import { useNoScreenshots } from '@/hooks/useNoScreenshots'
+import { useTabLifecycle } from '@/hooks/useTabLifecycle'
 import { bus } from '@/kit/bus'
 import { onShow } from '@/kit/pages'
 import { pause } from '@/kit/pause'
@@ -30,6 +32,12 @@ export function usePrivateMode() {
       success: () => (isAsking = true),
     })
   }
+
+  const isTabShown = ref(true)
+  const tab = useTabLifecycle('keyDay')
+  tab.onActivated(() => (isTabShown.value = true))
+  tab.onDeactivated(() => (isTabShown.value = false))
+  useNoScreenshots(() => isPrivate.value && isTabShown.value)
 
   // Nothing would ask the next person who opens the app.
   bus.on('app:left-open', () => (isPrivate.value = false))
