@@ -58,3 +58,28 @@ test('what a person arranges stands on every phone, also offline, and private da
   expect(await cards(second).first().textContent(), 'rows wait for what stands above').toContain(UNCONFIRMED)
   await expect.poll(() => firstListed(second).textContent()).toContain('选题会')
 })
+
+test('whoever opens an app without a lock next sees nothing private, and nothing written is lost', async () => {
+  const phone = await world.openPhone(BIOMETRICS_PASS, 'unlocked')
+  await signIn(phone, OWNER)
+  await openKeyDays(phone)
+  await control(phone, 'raise', 'store', { key: 'varnel:settings:background_auth_enabled', value: 'false' })
+  await home(phone).getByLabel('私密模式').click()
+  await home(phone).getByText('告诉他').click()
+  await onPage(phone, 'pages/keyday-v3/detail/index').getByText('编辑').click()
+  const form = onPage(phone, 'pages/keyday-v3/edit/index')
+  const note = form.getByPlaceholder('备注(选填)')
+  await note.fill('别紧张')
+  // For a moment after a proof a return needs none.
+  await phone.waitForTimeout(1500)
+  await control(phone, 'raise', 'hideApp')
+  await control(phone, 'raise', 'showApp')
+
+  const proof = form.getByText('验证身份')
+  await expect(note.click({ timeout: 500 })).rejects.toThrow('intercepts pointer events')
+  expect(await phone.getByText('告诉他').count()).toBe(0)
+  await proof.click()
+  await proof.waitFor({ state: 'hidden' })
+  expect(await note.inputValue()).toBe('别紧张')
+  await note.click()
+})

@@ -4,14 +4,12 @@ import { controlled, controlledAsync, trace } from './controls'
 import { runIntercepted } from './interceptors'
 import { height as keyboardHeight } from './keyboard'
 import { areLayersAllowed, openLayer } from './layers'
-import { type Page, topPage } from './pages/stack'
+import { isPageAllowed, type Page, topPage } from './pages/stack'
 
-let areLoaded = false
+let widgets: typeof import('./dialog-widgets') | undefined
 /** Their code comes after the first page, or with the first dialog. */
 export async function loadDialogs() {
-  const widgets = await import('./dialog-widgets')
-  areLoaded = true
-  return widgets
+  return (widgets = await import('./dialog-widgets'))
 }
 
 export interface ToastOptions {
@@ -33,12 +31,13 @@ let toast: Message | undefined
 let toastEnd: ReturnType<typeof setTimeout> | undefined
 /** The toast and all running indicators, the newest last. An indicator shows only while its page is on top. */
 const messages = shallowReactive(new Set<Message>())
-const isOnTop = ({ page }: Message) => page === topPage()
+const isOnTop = ({ page }: Message) => page === topPage() && (!page || isPageAllowed(page))
 const shown = () => [...messages].findLast((message) => message === toast || isOnTop(message))
 const isMasked = () => areLayersAllowed() && [...messages].some((message) => message.mask && isOnTop(message))
 
 watch([shown, isMasked], async () => {
-  const { showToast, closeToast } = await loadDialogs()
+  // At once, if possible: the lock draws no frame with a closing toast.
+  const { showToast, closeToast } = widgets ?? (await loadDialogs())
   const message = shown()
   if (!message) return closeToast()
   const { title, type, isOnTitle } = message
@@ -133,7 +132,7 @@ export const showModal = controlledAsync('dialogs.showModal', async (options: Mo
     }
     const cancel = () => answer(false)
     // The back key doesn't answer a question that isn't drawn yet. The lock does.
-    const close = () => (areLoaded || !areLayersAllowed()) && cancel()
+    const close = () => (widgets || !areLayersAllowed()) && cancel()
     endLayer = openLayer({ close })
     modal.value = { options, answer }
     loadDialogs().catch(() => answer())

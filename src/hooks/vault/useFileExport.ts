@@ -3,19 +3,30 @@ import { useThisPage } from '@/hooks/useThisPage'
 import { useTosDownloader } from '@/hooks/useTosDownloader'
 import { files } from '@/kit/files'
 import { pause } from '@/kit/pause'
-import { withPickerGuard } from '@/store/modules/app-lock'
+import { useAppLockStore } from '@/store/modules/app-lock'
 import { toastHelper } from '@/utils/toast'
 import { buildDownloadTarget, isPdfForOtherApp } from '@/utils/vault/stored-file'
 
 /** Phones answer before the other app opens. This is the time that they need, in ms. */
 const OPEN_DELAY = 1200
+/** A return from reading there within this time isn't locked, in ms. */
+const READING_TIME = 30_000
 
 const toast = (title: string, icon?: 'success') => toastHelper.showToast({ title, icon })
 
-async function openElsewhere(path: string): Promise<true> {
-  await files.openDocument(path)
-  await pause(OPEN_DELAY)
-  return true
+/** Returns whether the other app has opened. The trip there ends with the return. */
+async function openElsewhere(path: string): Promise<boolean> {
+  const lock = useAppLockStore()
+  const trip = lock.beginTrip(READING_TIME)
+  if (!trip) return false
+  try {
+    await files.openDocument(path)
+    await pause(OPEN_DELAY)
+    return true
+  } catch {
+    lock.endTrip(trip)
+    return false
+  }
 }
 
 /** Saves stored files of the vault on the phone, for other apps. A file is downloaded once. */
@@ -46,7 +57,7 @@ export function useFileExport() {
     // The second tap of a double tap.
     if (isOpening) return
     isOpening = true
-    const isOpen = await withPickerGuard(() => openElsewhere(path)).catch(() => false)
+    const isOpen = await openElsewhere(path)
     isOpening = false
     toast(isOpen ? '导出成功' : '文件已下载', 'success')
   }

@@ -39,6 +39,9 @@ export interface ChosenFile {
 export const ALL_PICKED = '_doc/picked'
 export const PICKED = `${ALL_PICKED}/${crypto.randomUUID()}`
 
+/** Until then a double tap may reach the page before the chooser covers it, in ms. */
+const OPENING_TIME = 1000
+
 /** Opens the browser's file chooser. Browsers open it only right after a tap; otherwise a button asks for one. */
 export async function openChooser(accept: string, isMultiple: boolean, isCamera = false): Promise<File[]> {
   if (navigator.userActivation?.isActive === false) {
@@ -48,11 +51,17 @@ export async function openChooser(accept: string, isMultiple: boolean, isCamera 
   const input = document.createElement('input')
   Object.assign(input, { type: 'file', accept, multiple: isMultiple })
   if (isCamera) input.capture = 'environment'
-  return new Promise((resolve) => {
+  const ending = new AbortController()
+  const { signal } = ending
+  const openedAt = performance.now()
+  return new Promise<File[]>((resolve) => {
     input.addEventListener('change', () => resolve([...(input.files ?? [])]))
     input.addEventListener('cancel', () => resolve([]))
+    // Chrome before 113 and iOS before 16.4 report no cancel. Whoever touches the page has left the chooser.
+    const touch = () => performance.now() - openedAt > OPENING_TIME && resolve([])
+    addEventListener('pointerdown', touch, { capture: true, signal })
     input.click()
-  })
+  }).finally(() => ending.abort())
 }
 
 export async function choose(operation: string, options: ChooserOptions): Promise<ChosenFile[]> {

@@ -3,7 +3,7 @@ import { defineComponent } from 'vue'
 import { bus } from '@/kit/bus'
 import { clipboard } from '@/kit/clipboard'
 import { controls } from '@/kit/controls'
-import { openLayer } from '@/kit/layers'
+import { allowLayers, closeLayers, openLayer } from '@/kit/layers'
 import { navigateTo } from '@/kit/pages'
 import { pause } from '@/kit/pause'
 import { open, runPages, service, tap } from '@/testing/pages'
@@ -39,7 +39,7 @@ test('a copied code is asked about when the sheet has closed; a covered page loo
   expect(timers.mock.calls.length, 'no look after look').toBeLessThan(4)
 })
 
-test('a code stays in the clipboard if the page has closed before the service answers', async () => {
+test('a code stays in the clipboard if the lock closes the question, or the page before the answer', async () => {
   vi.spyOn(clipboard, 'canReadUnasked').mockResolvedValue(true)
   controls.set('clipboard.read', { answer: `VNKEY${'a'.repeat(64)}` })
   let answerLate = (_answer: object) => {}
@@ -48,6 +48,11 @@ test('a code stays in the clipboard if the page has closed before the service an
   comeBack()
   await expect.poll(() => document.body.innerText).toContain('继承码')
   const write = vi.spyOn(clipboard, 'write')
+  allowLayers(() => false)
+  closeLayers()
+  await expect.poll(() => document.body.innerText).not.toContain('继承码')
+  allowLayers(() => true)
+  await expect.poll(() => document.body.innerText).toContain('继承码')
   tap('允许')
   await expect.poll(() => service.calls).toContain('check')
   await open('/other')

@@ -14,11 +14,15 @@ export function usePrivateMode() {
   const isTurned = ref(false)
   let stopWaiting = () => {}
   let isAsking = false
+  /** How often the user has left the app open. */
+  let leaveCount = 0
 
   async function turnTo(isPrivateNext: boolean): Promise<void> {
+    const leavesBefore = leaveCount
     isTurned.value = true
     await pause(TURN_TIME)
-    isPrivate.value = isPrivateNext
+    // A phone stops the pause while the app is hidden.
+    isPrivate.value = isPrivateNext && leaveCount === leavesBefore
     isTurned.value = false
   }
 
@@ -40,7 +44,10 @@ export function usePrivateMode() {
   useNoScreenshots(() => isPrivate.value && isTabShown.value)
 
   // Nothing would ask the next person who opens the app.
-  bus.on('app:left-open', () => (isPrivate.value = false))
+  bus.on('app:left-open', () => {
+    leaveCount++
+    isPrivate.value = false
+  })
   // The user has come back without a proof.
   onShow(() => {
     if (isAsking) setTimeout(stopWaiting, TURN_TIME)
