@@ -82,4 +82,11 @@ test('whoever opens an app without a lock next sees nothing private, and nothing
   await proof.waitFor({ state: 'hidden' })
   expect(await note.inputValue()).toBe('别紧张')
   await note.click()
+
+  // Screenshots were forbidden all the time, and are allowed again.
+  await control(phone, 'raise', 'pressBack')
+  await form.waitFor({ state: 'detached' })
+  const calls = (await control(phone, 'records', 'call')) as { name: string; detail: unknown }[]
+  const forbidden = calls.filter(({ name }) => name === 'system.forbidScreenshots')
+  expect(forbidden.map(({ detail }) => detail)).toEqual([[true], [false]])
 })

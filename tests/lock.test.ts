@@ -47,8 +47,11 @@ async function tryToPassLock() {
   return topPage()
 }
 
-test('a return is locked, and nothing opens past the lock', async () => {
-  await leaveAndReturn()
+test('nothing is drawn while the user is away, his return is locked, and nothing opens past the lock', async () => {
+  await control(phone, 'raise', 'hideApp')
+  const isDrawn = (page: Element) => page.checkVisibility({ opacityProperty: true })
+  expect(await onPage(phone, HOME).evaluate(isDrawn)).toBe(false)
+  await control(phone, 'raise', 'showApp')
   await phone.getByRole('heading', { name: '输入启动密码' }).waitFor()
   await control(phone, 'raise', 'pressBack')
   expect(await tryToPassLock()).toBe(AUTH)
