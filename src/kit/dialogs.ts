@@ -29,7 +29,10 @@ interface Message extends ToastOptions {
 
 let toast: Message | undefined
 let toastEnd: ReturnType<typeof setTimeout> | undefined
-/** The toast and all running indicators, the newest last. An indicator shows only while its page is on top. */
+/**
+ * The toast and all running indicators, the newest last. An indicator shows only while its page is on top, and not
+ * behind the app lock.
+ */
 const messages = shallowReactive(new Set<Message>())
 const isOnTop = ({ page }: Message) => page === topPage() && (!page || isPageAllowed(page))
 const shown = () => [...messages].findLast((message) => message === toast || isOnTop(message))

@@ -52,14 +52,13 @@ export async function openChooser(accept: string, isMultiple: boolean, isCamera 
   Object.assign(input, { type: 'file', accept, multiple: isMultiple })
   if (isCamera) input.capture = 'environment'
   const ending = new AbortController()
-  const { signal } = ending
   const openedAt = performance.now()
   return new Promise<File[]>((resolve) => {
     input.addEventListener('change', () => resolve([...(input.files ?? [])]))
     input.addEventListener('cancel', () => resolve([]))
     // Chrome before 113 and iOS before 16.4 report no cancel. Whoever touches the page has left the chooser.
     const touch = () => performance.now() - openedAt > OPENING_TIME && resolve([])
-    addEventListener('pointerdown', touch, { capture: true, signal })
+    addEventListener('pointerdown', touch, { capture: true, signal: ending.signal })
     input.click()
   }).finally(() => ending.abort())
 }
