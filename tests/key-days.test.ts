@@ -76,7 +76,8 @@ test('whoever opens an app without a lock next sees nothing private, and nothing
   await control(phone, 'raise', 'showApp')
 
   const proof = form.getByText('验证身份')
-  await expect(note.click({ timeout: 500 })).rejects.toThrow('intercepts pointer events')
+  await proof.waitFor()
+  await expect(note.click({ timeout: 1000 })).rejects.toThrow('intercepts pointer events')
   expect(await phone.getByText('告诉他').count()).toBe(0)
   await proof.click()
   await proof.waitFor({ state: 'hidden' })
