@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { BIOMETRICS_PASS, chooseFromMenu, control, onPage, signIn, startWorld } from './world'
 
 const OWNER = '13800000001'
@@ -7,6 +7,7 @@ const OWNER = '13800000001'
 const UNCONFIRMED = '把照片寄给奶奶的老邻居'
 
 const world = await startWorld()
+beforeAll(() => world.order('notify', { notifications: [] }))
 afterAll(world.end)
 
 const home = (phone: Page) => onPage(phone, 'pages/home/index')
@@ -16,7 +17,6 @@ const firstListed = (phone: Page) => cards(phone).filter({ hasText: '距离' }).
 const openKeyDays = (phone: Page) => home(phone).getByText('重要日子', { exact: true }).click()
 
 test('what a person arranges stands on every phone, also offline, and private days only behind a proof', async () => {
-  await world.order('notify', { notifications: [] })
   let phone = await world.openPhone(BIOMETRICS_PASS, 'first')
   await signIn(phone, OWNER)
   await openKeyDays(phone)
