@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
-import { App } from '../backend/test-services'
-import { type Moment, MOMENT_BIZ } from '../contract/moments'
+import { App, draft } from '../backend/test-services'
+import { MOMENT_BIZ } from '../contract/moments'
 import { BIOMETRICS_PASS, CLIP, control, onPage, signIn, startWorld } from './world'
 
 const WRITER = '13800000002'
@@ -180,40 +180,58 @@ test('the draft of a moment that was saved after all never harms it, nor does an
   expect([await saved('三月'), await saved('三月，下雨')].map(({ length }) => length)).toEqual([0, 1])
 
   const [moment] = await saved('外婆的生日')
-  await control(phone, 'raise', 'openPage', `/pages/story-feed-detail/index?id=${moment!.id}`)
+  const id = moment!.id!
+  const publish = (is_public: boolean) =>
+    service.ask('moment/is_public/update', { id, is_public, topic_ids: [] })
+  await publish(true)
+  await control(phone, 'raise', 'openPage', `/pages/story-feed-detail/index?id=${id}`)
   await phone.getByLabel('编辑').click()
   await expect.poll(() => text.inputValue()).toBe('外婆的生日')
 
-  // A change that is given up goes, though the service has it already.
-  await text.fill('外婆今天走了')
-  await world.order('fault', { path: 'moment/save', times: 0, cut: 'after' })
-  await done(phone)
-  await phone.getByText('网络开小差了').waitFor()
-  await world.order('clear', {})
-  expect(await saved('外婆今天走了')).toHaveLength(1)
+  async function loseAnswer(words: string) {
+    await text.fill(words)
+    await world.order('fault', { path: 'moment/save', times: 1, cut: 'after' })
+    await done(phone)
+    await phone.getByText('网络开小差了').waitFor()
+    expect(await saved(words)).toHaveLength(1)
+  }
+  // A change that is given up goes, though the service has it already. What another phone has changed since then stays.
+  await loseAnswer('外婆今天走了')
+  await publish(false)
+  await service.ask('moment/is_featured/update', { id, is_featured: true })
   await editor(phone).getByLabel('返回').click()
   await phone.getByText('放弃修改', { exact: true }).click()
   await editor(phone).waitFor({ state: 'detached' })
-  await expect.poll(async () => (await saved('外婆的生日')).length).toBe(1)
+  await expect.poll(() => saved('外婆的生日')).toMatchObject([{ is_public: false, is_featured: true }])
 
-  // What another phone has changed meanwhile stays. Only the same words are a question.
+  // It also stays if the change is saved again.
   await phone.getByLabel('编辑').click()
   await expect.poll(() => text.inputValue()).toBe('外婆的生日')
-  await service.ask('moment/is_featured/update', { id: moment!.id!, is_featured: true })
-  await text.fill('外婆八十岁了')
+  await loseAnswer('外婆八十岁了')
+  await publish(true)
+  await service.ask('moment/is_featured/update', { id, is_featured: false })
   await done(phone)
   await editor(phone).waitFor({ state: 'detached' })
-  expect(await saved('外婆八十岁了')).toMatchObject([{ is_featured: true }])
+  expect(await saved('外婆八十岁了')).toMatchObject([{ is_public: true, is_featured: false }])
 
+  // Only a change of the same is a question. A photo that was removed there has no file any more.
+  const { buffer } = await photo('red')
+  const [first, second] = [await service.upload(buffer), await service.upload(buffer)].map(({ url }) => url)
+  const moment_time = Number(moment!.moment_time)
+  const saveThere = (content: string, image_urls: string[]) =>
+    service.ask('moment/save', {
+      ...draft({ title: '', content, moment_time, media: { image_urls, videos: [] } }),
+      id,
+    })
+  await saveThere('外婆八十岁了', [first!, second!])
   await phone.getByLabel('编辑').click()
   await expect.poll(() => text.inputValue()).toBe('外婆八十岁了')
-  const { id, media } = moment as Required<Moment>
-  const fields = { title: '', tag_ids: [], topic_ids: [], media, moment_time: Number(moment!.moment_time) }
-  const flags = { is_public: false, is_plain_content: true, is_featured: true }
-  await service.ask('moment/save', { id, ...fields, ...flags, content: '外婆八十大寿' })
+  await saveThere('外婆八十大寿', [second!])
+  await editor(phone).getByLabel('删除').last().click()
   await text.fill('外婆八十岁了！')
   await done(phone)
   await phone.getByText('内容已在其他设备上更改').waitFor()
   await phone.getByText('覆盖', { exact: true }).click()
   await onPage(phone, 'pages/story-feed-detail/index').getByText('外婆八十岁了！').waitFor()
+  expect((await saved('外婆八十岁了！'))[0]!.media!.image_urls).toEqual([])
 })

@@ -9,6 +9,7 @@ test.each([
   ['the same was changed differently', 'Xb', [], 'Yb', 'Xb', false],
   ['what was sent has arrived', 'Zb', ['Xb'], 'Xb', 'Zb', true],
   ['it has arrived, and was changed there afterwards', 'XY', ['XY'], 'Xb', 'Xb', true],
+  ['a later version has not arrived', 'XZ', ['XY', 'XZ'], 'XY', 'XZ', true],
   ['it has not arrived, and the same was changed there', 'Xb', ['Xb'], 'Yb', 'Xb', false],
 ])('%s', (_, own, sent, stored, saved, isFree) => {
   const form = read(own)

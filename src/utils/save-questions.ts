@@ -42,11 +42,13 @@ export function lastKnownVersion<Form>(
 ): Form {
   const [before, theirs] = [versionOf(loaded), versionOf(stored)]
   const keys = Object.keys(theirs) as (keyof Form)[]
-  const hasArrived = (one: Form) => {
-    const version = versionOf(one)
-    return keys.some((key) => version[key] !== before[key] && version[key] === theirs[key])
-  }
-  return sent.findLast(hasArrived) ?? loaded
+  const storedKeys = (one: Form) => keys.filter((key) => versionOf(one)[key] === theirs[key])
+  const hasArrived = (one: Form) => storedKeys(one).some((key) => theirs[key] !== before[key])
+  // A later version repeats most of an earlier one: the one that has arrived agrees in more fields.
+  const [arrived] = sent
+    .filter(hasArrived)
+    .sort((one, other) => storedKeys(other).length - storedKeys(one).length)
+  return arrived ?? loaded
 }
 
 /**

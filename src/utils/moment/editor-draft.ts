@@ -1,7 +1,7 @@
 import { runAndLog } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { storage } from '@/kit/storage'
-import { fieldsOf, type MomentFields, versionOf } from './fields'
+import { fieldsOf, isSameVersion, type MomentFields } from './fields'
 import type { Moment } from './records'
 import type { SentMoment } from './sent-moment'
 
@@ -100,6 +100,5 @@ export function findMomentEditorDraft(isPublic: boolean, isMediaFirst: boolean, 
 /** Whether the service has all that the draft holds. */
 export function isWhollySaved(draft: MomentEditorDraft, stored: Moment): boolean {
   const saved = fieldsOf(stored)
-  const written = { ...draft, momentTime: draft.momentTime ?? saved.momentTime }
-  return JSON.stringify(versionOf(written)) === JSON.stringify(versionOf(saved))
+  return isSameVersion({ ...draft, momentTime: draft.momentTime ?? saved.momentTime }, saved)
 }

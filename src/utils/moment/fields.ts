@@ -48,6 +48,9 @@ export const versionOf = (fields: MomentFields) => ({
   selectedMedia: fields.selectedMedia.map(({ url }) => url).join(),
 })
 
+export const isSameVersion = (one: MomentFields, other: MomentFields): boolean =>
+  JSON.stringify(versionOf(one)) === JSON.stringify(versionOf(other))
+
 /** All photos and videos must be stored. */
 export function toSaveRequest(fields: MomentFields): Omit<MomentSaveRequest, 'id' | 'is_public'> {
   return {

@@ -4,15 +4,9 @@ import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
 import * as keyboard from '@/kit/keyboard'
 import { requestMomentDetail, saveMoment } from '@/utils/moment/calls'
-import { fieldsOf, toSaveRequest } from '@/utils/moment/fields'
+import { isSameVersion, toSaveRequest } from '@/utils/moment/fields'
 import type { Moment } from '@/utils/moment/records'
-import {
-  findSentMoment,
-  hasSameContent,
-  type SentMoment,
-  toSentMoment,
-  withdrawSentMoment,
-} from '@/utils/moment/sent-moment'
+import { findSentMoment, hasSameContent, toSentMoment, withdrawSentMoment } from '@/utils/moment/sent-moment'
 import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
 import { confirmOverwriting, confirmSavingAsNew, confirmUpdatingSaved } from '@/utils/save-questions'
@@ -38,25 +32,21 @@ export function useMomentEditorSave(
   const page = useThisPage()
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
-  /** What this page has sent without an answer: the service may have it. */
-  let unanswered: SentMoment[] = []
-  const isOwnChange = (stored: Moment) =>
-    unanswered.some((sent) => hasSameContent(toSentMoment(stored), sent))
   /** False if an earlier visit has saved the moment: giving up the changes of this one must not delete it. */
-  const mayBeCreatedHere = () => unanswered.some(({ id }) => !id)
+  let mayBeCreatedHere = false
+
+  const hasWritten = () => hasContent.value || refuse('请输入内容或添加媒体')
+  const joinWith = async (stored: Moment) =>
+    (moment.takeOver(stored) || (await confirmOverwriting())) && hasWritten()
 
   /** Another phone may have changed or deleted the edited moment. Returns false if it can't be saved now. */
   async function joinStored(): Promise<boolean> {
     const [error, stored] = await requestMomentDetail(editedId.value, { isShowToast: true })
-    if (stored) return isOwnChange(stored) || moment.takeOver(stored) || confirmOverwriting()
+    if (stored) return joinWith(stored)
     if (error?.code !== NOT_FOUND) return false
     announceGone(editedId.value)
     if (!(await confirmSavingAsNew())) return false
-    editedId.value = ''
-    drafts.claimFreePlace(isPublic.value)
-    // The service has deleted its pictures with it.
-    const gone = toSentMoment(moment.loaded.value!).media
-    form.selectedMedia = form.selectedMedia.filter(({ url }) => !gone.includes(url))
+    moment.becomeNew()
     return hasContent.value || refuse('原有的照片和视频已随内容删除')
   }
 
@@ -67,28 +57,30 @@ export function useMomentEditorSave(
     if (stored === undefined) return false
     const isThisOne =
       stored &&
-      (mayBeCreatedHere() ||
+      (mayBeCreatedHere ||
         hasSameContent(toSentMoment(stored), toSentMoment(toSaveRequest(written()))) ||
         (await confirmUpdatingSaved()))
     form.unanswered = isThisOne ? toSentMoment(stored) : undefined
-    return true
+    return !isThisOne || joinWith(stored)
   }
 
   /** Returns the id, or undefined after an error. */
   async function send(): Promise<string | undefined> {
     const id = editedId.value || form.unanswered?.id
     const request = { ...toSaveRequest(written()), id, is_public: isPublic.value }
-    const [sentBefore, noteBefore] = [unanswered, form.unanswered]
-    unanswered = [...sentBefore, toSentMoment(request)]
+    const [sent, noteBefore] = [written(), form.unanswered]
     if (!editedId.value) {
       // Stored before sending, because the phone may end the app meanwhile.
       form.unanswered = toSentMoment(request)
       drafts.write()
     }
     const [error, savedId] = await saveMoment(request)
-    const isRefused = error && error.code !== 0
-    if (isRefused) [unanswered, form.unanswered] = [sentBefore, noteBefore]
-    return error ? undefined : savedId
+    if (!error) return savedId
+    if (error.code === 0) {
+      moment.versions.value.sent.push(sent)
+      mayBeCreatedHere ||= !id
+    } else form.unanswered = noteBefore
+    return undefined
   }
 
   /** Returns true if the moment is saved. */
@@ -98,7 +90,7 @@ export function useMomentEditorSave(
       void moment.loadMoment()
       return false
     }
-    if (!hasContent.value) return refuse('请输入内容或添加媒体')
+    if (!hasWritten()) return false
     if (isAnyRunning()) return refuse('媒体正在上传中，请稍候')
     if (!written().selectedMedia.every(isStored)) {
       retryMedia()
@@ -138,16 +130,16 @@ export function useMomentEditorSave(
   /** The user gives up what may have arrived. Returns false if it may still be there. */
   async function withdraw(): Promise<boolean> {
     const id = editedId.value
-    if (!id) return !form.unanswered || !mayBeCreatedHere() || withdrawSentMoment(form.unanswered)
-    if (!unanswered.length) return true
+    if (!id) return !form.unanswered || !mayBeCreatedHere || withdrawSentMoment(form.unanswered)
+    if (!moment.versions.value.sent.length) return true
     const [error, stored] = await requestMomentDetail(id, { isShowToast: false })
     if (!stored) return error?.code === NOT_FOUND
-    if (!isOwnChange(stored)) return true
-    const before = moment.loaded.value!
+    const { original, theirs } = moment.look(stored)
+    if (isSameVersion(original, theirs)) return true
     // The service has deleted the files of removed photos.
-    const kept = toSentMoment(stored).media
-    const isWhole = toSentMoment(before).media.every((url) => kept.includes(url))
-    const request = { ...toSaveRequest(fieldsOf(before)), id, is_public: before.is_public }
+    const kept = theirs.selectedMedia.map(({ url }) => url)
+    const isWhole = original.selectedMedia.every(({ url }) => kept.includes(url))
+    const request = { ...toSaveRequest(original), id, is_public: isPublic.value }
     const isRestored = isWhole && !(await saveMoment(request))[0]
     void announce(id)
     return isRestored

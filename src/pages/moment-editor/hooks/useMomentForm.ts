@@ -4,11 +4,12 @@ import { useThisPage } from '@/hooks/useThisPage'
 import { useOpenerChannel } from '@/kit/pages'
 import { useMomentTagStore } from '@/store/modules/moment-tag'
 import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
-import { getInitialHasMedia } from '@/utils/moment'
+import { type EditorMediaItem, getInitialHasMedia } from '@/utils/moment'
 import { requestMomentDetail } from '@/utils/moment/calls'
 import { fieldsOf, isRealTag, type MomentFields, versionOf } from '@/utils/moment/fields'
 import type { Moment } from '@/utils/moment/records'
 import type { SentMoment } from '@/utils/moment/sent-moment'
+import { KnownVersions } from '@/utils/moment/versions'
 import { onPageLoad } from '@/utils/navigation'
 import { takeOverChanges } from '@/utils/save-questions'
 import { readTopic, type Topic } from '@/utils/topic'
@@ -46,21 +47,19 @@ export function useMomentForm() {
   const isMediaFirst = ref(false)
   /** '' for a new moment. */
   const editedId = ref('')
-  /** The edited moment as it was loaded. */
-  const loaded = shallowRef<Moment>()
+  const versions = shallowRef(new KnownVersions())
   const loadState = ref<'loading' | 'failed' | 'ready'>('loading')
 
   const isChanged = () => textOf(form) !== textOf(untouched)
   const hasContent = computed(() => form.content.trim() !== '' || form.selectedMedia.length > 0)
 
-  /** With the web addresses of what is uploaded by now. */
-  const written = () => ({
-    ...form,
-    selectedMedia: form.selectedMedia.map((item) => ({
-      ...item,
-      url: uploads.getTask(item.id)?.url || item.url,
-    })),
+  /** The web address of what is uploaded by now. */
+  const addressOf = ({ id, url }: EditorMediaItem) => uploads.getTask(id)?.url || url
+  const withAddresses = <Fields extends MomentFields>(fields: Fields): Fields => ({
+    ...fields,
+    selectedMedia: fields.selectedMedia.map((item) => ({ ...item, url: addressOf(item) })),
   })
+  const written = () => withAddresses(form)
   // The draft stores no time unless the user has chosen one.
   const drafts = useMomentDraft(form, () => ({
     ...written(),
@@ -73,8 +72,7 @@ export function useMomentForm() {
   }
 
   /** Old moments with photos may have their text in the title. */
-  function shownFieldsOf(stored: Moment): MomentFields {
-    const fields = fieldsOf(stored)
+  function toShown(fields: MomentFields): MomentFields {
     const { title, content, selectedMedia } = fields
     if (selectedMedia.length && !content.trim()) return { ...fields, title: '', content: title }
     return isMediaFirst.value ? { ...fields, title: '' } : fields
@@ -86,17 +84,46 @@ export function useMomentForm() {
     const [, stored] = (await page.waitFor('加载中', question)) ?? []
     // Canned answers may bring another moment.
     if (stored?.id !== editedId.value) return void (loadState.value = 'failed')
-    loaded.value = stored
+    const fields = fieldsOf(stored)
+    versions.value = new KnownVersions(fields)
     isPublic.value = stored.is_public
     isMediaFirst.value = getInitialHasMedia(stored)
-    fillIn(shownFieldsOf(stored))
+    fillIn(toShown(fields))
     loadState.value = 'ready'
   }
 
-  /** Another phone has changed the moment. Returns false if the user has changed the same differently. */
-  function takeOver(stored: Moment): boolean {
+  /** The service has deleted the files of these photos. */
+  function leaveOut(media: EditorMediaItem[]): void {
+    const gone = media.map(({ url }) => url)
+    form.selectedMedia = form.selectedMedia.filter((item) => !gone.includes(addressOf(item)))
+  }
+
+  /** Compares what the service has now with what was known of it. */
+  function look(stored: Moment) {
+    const theirs = fieldsOf(stored)
+    const known = versions.value.look(theirs)
+    // The editor never changes who can read a stored moment.
     isPublic.value = stored.is_public
-    return takeOverChanges(form, { loaded: untouched, stored: shownFieldsOf(stored) }, versionOf)
+    return { theirs, known, original: versions.value.original! }
+  }
+
+  /** Takes over what another phone has changed. Returns false if the user has changed the same differently. */
+  function takeOver(stored: Moment): boolean {
+    const { theirs, known } = look(stored)
+    const isFree = takeOverChanges(form, { loaded: toShown(known), stored: toShown(theirs) }, (fields) =>
+      versionOf(withAddresses(fields)),
+    )
+    const kept = theirs.selectedMedia.map(({ url }) => url)
+    leaveOut(known.selectedMedia.filter(({ url }) => !kept.includes(url)))
+    return isFree
+  }
+
+  /** Another phone has deleted the moment: what is written becomes a new one. */
+  function becomeNew(): void {
+    editedId.value = ''
+    leaveOut(versions.value.seen?.selectedMedia ?? [])
+    versions.value = new KnownVersions()
+    drafts.claimFreePlace(isPublic.value)
   }
 
   async function beginMoment(topics: Topic[], tagId?: string): Promise<void> {
@@ -122,8 +149,8 @@ export function useMomentForm() {
   })
 
   return {
-    ...{ form, written, isPublic, isMediaFirst, editedId, loaded, loadState, hasContent, drafts },
-    ...{ isChanged, loadMoment, takeOver },
+    ...{ form, written, isPublic, isMediaFirst, editedId, loadState, hasContent, drafts },
+    ...{ isChanged, loadMoment, look, takeOver, becomeNew, versions },
   }
 }
 
