@@ -34,18 +34,20 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
       story.value = { ...fresh, init_has_media: fresh.init_has_media ?? story.value?.init_has_media }
       isFresh.value = true
       writeStoryDetailCache(fresh, { source: 'detail', persist: isStored() })
-    } else if (error?.code === NOT_FOUND) forget()
-    else state.value = 'failed'
+    } else if (error?.code === NOT_FOUND) {
+      forget()
+      announceGone(id)
+    } else state.value = 'failed'
   }
 
   /** Its author has deleted it, or keeps it to himself now. */
   function forget(): void {
+    latestLoad++
     // The toast has told why; without a copy the page says it.
     const isShown = story.value !== undefined
     story.value = undefined
     if (isShown) goBack()
     state.value = 'gone'
-    announceGone(id)
   }
 
   const goBack = () => leave(navigateBackWithFallback, {})

@@ -3,11 +3,11 @@ import { copyOf } from '@/kit/copy'
 import { runAndLog } from '@/kit/errors'
 import { logger } from '@/kit/log'
 import { storage } from '@/kit/storage'
-import { buildCacheScope } from '../cache-scope'
+import { buildCacheScope, changeCachesByPrefix } from '../cache-scope'
 import type { Author } from '../people'
 import { happenedWithin } from '../time-window'
 import { rememberVideoSize } from './media-sizes'
-import { type Moment, readMoment } from './records'
+import { type Moment, type MomentPage, readHomePage, readMoment, readMomentPage } from './records'
 
 /** Fields for the first screen of a story. Counts and the reader's likes come with the service's answer. */
 const SNAPSHOT_FIELDS = [
@@ -82,6 +82,34 @@ export function removeStoryDetailCache(id: string): void {
   const key = keyOf(id.trim())
   memoryCache.delete(key)
   runAndLog(() => storage.remove(key), log.error, 'not removed:', key)
+}
+
+const STORED_LISTS = [
+  'varnel:home_moment_list:',
+  'varnelListMomentsSocial_',
+  'varnel:settings:collection:',
+] as const
+
+/** Nothing of a deleted moment may stay on the phone, also not in the stored rows of lists that aren't open. */
+export function removeAllCopies(id: string): void {
+  removeStoryDetailCache(id)
+  const without = (moments: Moment[]) => moments.filter((moment) => moment.id !== id)
+  const shorten = (stored: MomentPage) => {
+    const page = readMomentPage(stored)
+    return { ...page, moments: without(page.moments) }
+  }
+  for (const prefix of STORED_LISTS) changeCachesByPrefix(prefix, shorten)
+  changeCachesByPrefix('varnel:home_page:', (stored) => {
+    const home = readHomePage(stored)
+    const { featured_moments, personal_moments } = home
+    return {
+      ...home,
+      featured_moments: without(featured_moments),
+      personal_moments: shorten(personal_moments),
+    }
+  })
+  // It may be the one that was shared last.
+  storage.remove('SHARE_STORY_DATA')
 }
 
 function readStored(key: ReturnType<typeof keyOf>, id: string): StoryDetailSnapshot | undefined {

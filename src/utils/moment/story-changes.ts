@@ -3,7 +3,7 @@ import { bus } from '@/kit/bus'
 import { optimisticUpdate } from '@/utils/optimistic-update'
 import { collectMoment, likeMoment } from './calls'
 import type { Moment } from './records'
-import { removeStoryDetailCache } from './story-cache'
+import { removeAllCopies } from './story-cache'
 
 /** A change of a story that the feeds apply without loading again. */
 interface StoryFeedPatch {
@@ -30,7 +30,7 @@ declare module '@/kit/bus' {
 
 /** Takes a story out of everything that shows it: its author has deleted it, or keeps it to himself now. */
 export function announceGone(id: string): void {
-  removeStoryDetailCache(id)
+  removeAllCopies(id)
   bus.emit('momentDeleted', { id })
   bus.emit('storyFeedMomentPatched', { action: 'delete', id })
 }
