@@ -59,8 +59,11 @@ test('moments can be filtered by tag and scrolled to the end, even if the networ
   await bar.getByText('厨房').click()
   await card(DREAM).waitFor({ state: 'detached' })
   await card(BREAKFAST).waitFor()
+  // The stored rows come first. A reload that the cut breaks off would be repeated, together with the failed page.
+  const reload = phone.waitForResponse((answer) => answer.url().endsWith('/moments'))
   await bar.getByText('全部').click()
   await card(DREAM).waitFor()
+  await (await reload).finished()
 
   await phone.mouse.move(200, 600)
   await cutNetwork(true)
@@ -138,6 +141,14 @@ test('a featured moment is shown above all others until it is deleted, and does 
   await card(DREAM).waitFor()
   await cutNetwork(false)
 
+  // In the community too.
+  await openTab('发现')
+  await phone.locator('.feed .story').first().waitFor()
+  await openTab('故事')
+  await choose(DREAM, '发布到故事圈')
+  await phone.getByRole('button', { name: '公开' }).click()
+  await card(DREAM).getByText('公开可见').waitFor()
+  expect(await phone.locator('.feed .story', { hasText: DREAM }).count()).toBe(1)
   await loseAnswer('moment/delete')
   await choose(DREAM, '删除')
   await phone.getByText('确定删除').click()

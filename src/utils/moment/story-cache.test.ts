@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { storage } from '@/kit/storage'
+import { writeScopedCache } from '../cache-scope'
+import { writeHomeMomentListCache, writeHomePageCache } from './home-page-cache'
 import { forgetMediaSizes, getCachedMediaSize, setCachedMediaSize } from './media-sizes'
-import { readMoment } from './records'
+import { readMoment, readMomentPage } from './records'
 import {
   readStoryDetailCache,
+  removeAllCopies,
   removeStoryDetailCache,
   type StoryDetailCacheEntry,
   writeStoryDetailCache,
@@ -40,6 +43,20 @@ test('a cached story belongs to its user', () => {
   expect(readStoryDetailCache('b')).toBeUndefined()
   signIn('42')
   expect(readStoryDetailCache('b')?.title).toBe('story b')
+})
+
+test('nothing of a deleted story stays on the phone, and all others do', () => {
+  const page = readMomentPage({ moments: [story('a'), story('b')] })
+  writeStoryDetailCache(story('a'), DETAIL)
+  writeHomePageCache('42', { featured_moments: page.moments, moment_tags: [], personal_moments: page })
+  writeHomeMomentListCache('42', page, { tagId: 'family' })
+  for (const key of ['varnelListMomentsSocial_all', 'varnel:settings:collection:all'] as const)
+    writeScopedCache(key, '42', page)
+  storage.set('SHARE_STORY_DATA', { title: 'story a', content: [] })
+  removeAllCopies('a')
+  const stored = JSON.stringify(storage.keys().map((key) => storage.get(key as 'user')))
+  expect(stored).not.toContain('story a')
+  expect(stored.match(/story b/g)).toHaveLength(5)
 })
 
 test.each([
