@@ -108,6 +108,12 @@ export function useMomentList() {
     return list.renew()
   }
 
+  /** Repeats a reload that is missing, with the tags and the featured moments. */
+  function renewIfFailed(): void {
+    if (list.missingReload()) isHome = isFirstTag()
+    list.renewIfFailed()
+  }
+
   /** Changes moments in all lists of this page and in the caches. */
   function change(apply: Change): void {
     list.change(apply)
@@ -171,6 +177,6 @@ export function useMomentList() {
   return {
     ...list,
     ...{ tags, tagId, featuredMoments },
-    ...{ chooseTag, fetchTags, fetchHome, refresh, renew, patch, remove, put },
+    ...{ chooseTag, fetchTags, fetchHome, refresh, renew, renewIfFailed, patch, remove, put },
   }
 }
