@@ -101,6 +101,27 @@ test('visible rows stay in place when rows above grow, are added or removed', as
   expect(parent.loadMoreCount).toBe(0)
 })
 
+test.each([1, 50])(
+  '%i rows that are added above while another page covers the list move nothing',
+  async (count) => {
+    // Taller than the steps in which rows are rendered, so that they stay the same ones.
+    const tall = (items: Item[]) => items.map((item) => ({ ...item, height: 320 }))
+    parent.items = tall(makeItems(300, 200))
+    await waitForList()
+    await scroll(4000)
+    const top = topOf(313)
+    const { style } = document.querySelector<HTMLElement>('#app')!
+    style.contentVisibility = 'hidden'
+    parent.items = [...tall(makeItems(1000, count)), ...parent.items]
+    await waitForList()
+    parent.items = [...parent.items]
+    await waitForList()
+    style.contentVisibility = ''
+    await waitForList()
+    expect(topOf(313)).toBeCloseTo(top, 0)
+  },
+)
+
 test('a removed row is animated, and the rows below it move up', async () => {
   const [before, after] = [topOf(3), topOf(2)]
   parent.items.splice(2, 1)

@@ -56,8 +56,8 @@ export function useRowWindow(
   let rowTops = computeRowTops()
   /** The last known scroll position: reading it more often would slow the list. */
   const view = { offset: 0, height: innerHeight, rows: 0, toEnd: Infinity }
-  /** The first visible row and its top. */
-  let anchor: { key: Key; rowTop: number } | undefined
+  /** The first visible row, its top, and the scroll position at which it was read. */
+  let anchor: { key: Key; rowTop: number; offset: number } | undefined
   const range = shallowRef(rangeOf(0, rowAt(view.height) + 1))
   /** The last scroll position, corrected when the anchor moves the content. */
   let lastOffset = 0
@@ -147,7 +147,7 @@ export function useRowWindow(
     // If something above the rows is visible, the rows move with it.
     anchor =
       key !== undefined && renderedRows.has(key) && view.offset > view.rows
-        ? { key, rowTop: rowTops[index]! }
+        ? { key, rowTop: rowTops[index]!, offset: view.offset }
         : undefined
   }
 
@@ -200,7 +200,10 @@ export function useRowWindow(
   })
 
   onMounted(() => {
-    for (const element of [scroller, head, container]) if (element.value) observer.observe(element.value)
+    // With the space for rows that aren't rendered: a covered list learns when it is shown that some were added above.
+    const box = 'border-box'
+    for (const element of [scroller, head, container])
+      if (element.value) observer.observe(element.value, { box })
   })
   onBeforeUnmount(() => {
     observer.disconnect()
@@ -211,7 +214,7 @@ export function useRowWindow(
     rowTops = computeRowTops()
     const index = anchor ? now.indexOf(anchor.key) : -1
     // Renders around the anchor's new position; `measureNewRows` then scrolls there.
-    if (index >= 0) view.offset += rowTops[index]! - anchor!.rowTop
+    if (index >= 0) view.offset = anchor!.offset + rowTops[index]! - anchor!.rowTop
     render()
   })
 
