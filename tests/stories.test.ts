@@ -42,9 +42,11 @@ test('a reader likes and answers a story, each once, until its author takes it b
   await detail(phone).locator('.comment').getByText('番茄给我留一个').waitFor()
   expect(comments()).toHaveLength(before + 1)
 
-  // Who leaves while a comment is on its way finds it still being sent.
-  await detail(phone).getByText('说点什么...').click()
+  // Words that were begun as a reply stay without it. Who leaves while they are on their way finds them still being sent.
+  await detail(phone).locator('.comment').getByText('回复').first().click()
   await detail(phone).locator('textarea').fill('我周末来拿')
+  await detail(phone).getByLabel('不回复').click()
+  expect(await detail(phone).locator('textarea').inputValue()).toBe('我周末来拿')
   await world.order('fault', { path: 'moment/comment/create', times: 1, delay: 4000 })
   await detail(phone).getByText('发送', { exact: true }).click()
   await control(phone, 'raise', 'pressBack')

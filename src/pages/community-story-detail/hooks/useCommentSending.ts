@@ -31,6 +31,16 @@ export function useCommentSending(
   const change = (key: string, values: Partial<Draft>) =>
     void drafts.set(key, { text: '', ...drafts.get(key), ...values })
 
+  /** The words become a comment on the story, unless one was begun there. */
+  function stopReplying(): void {
+    const draft = drafts.get(keyOf(replyTo.value))
+    if (draft && !draft.isSending && !drafts.get(keyOf())?.text) {
+      drafts.delete(keyOf(replyTo.value))
+      drafts.set(keyOf(), draft)
+    }
+    replyTo.value = undefined
+  }
+
   /** Returns whether the composer can close: nothing else was begun meanwhile. */
   async function send(): Promise<boolean> {
     const sent = text.value
@@ -54,5 +64,5 @@ export function useCommentSending(
     return true
   }
 
-  return { text, replyTo, isSending, send }
+  return { text, replyTo, isSending, stopReplying, send }
 }
