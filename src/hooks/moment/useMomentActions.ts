@@ -82,7 +82,10 @@ export function useMomentActions(page: PageActions) {
     if (!isDone) return
     showPublishModal.value = false
     const moment = currentItem.value
-    bus.emit('storyFeedMomentPatched', { action: 'create', id: moment.id, moment })
+    // A newcomer is asked for his name on the way.
+    const author = { ...moment.user, username: user.userInfo?.real_name || moment.user.username }
+    const published = { ...moment, user: author }
+    bus.emit('storyFeedMomentPatched', { action: 'create', id: moment.id, moment: published })
   }
 
   return {
