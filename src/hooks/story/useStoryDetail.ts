@@ -28,7 +28,8 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
   async function load(): Promise<void> {
     const order = ++latestLoad
     state.value = 'loading'
-    const [error, fresh] = await requestMomentDetail(id, { isShowToast: story.value !== undefined })
+    const options = { isShowToast: story.value !== undefined, retry: true }
+    const [error, fresh] = await requestMomentDetail(id, options)
     if (order !== latestLoad || !isOpen()) return
     if (fresh) {
       story.value = { ...fresh, init_has_media: fresh.init_has_media ?? story.value?.init_has_media }

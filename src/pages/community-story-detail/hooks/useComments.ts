@@ -20,7 +20,9 @@ export function useComments(
   const list = usePagedList<MomentComment, string>({
     query: () => momentId() || undefined,
     async fetch({ cursor, query, signal }) {
-      const [, page] = await fetchMomentComments(query, cursor, { signal, isShowToast: false })
+      const [error, page] = await fetchMomentComments(query, cursor, { signal, isShowToast: false })
+      // Of a story that is gone: the page says so itself.
+      if (error?.code === NOT_FOUND) return { items: [] }
       return page && { items: page.comments, next: page.next_cursor }
     },
   })
