@@ -37,11 +37,13 @@ test("a text from outside goes behind one's own words, which the rewriting servi
   await editor(phone).getByText('取消').click()
   expect(await text.inputValue()).toBe(OWN)
 
-  // A token that the service no longer accepts.
+  // A token that the service no longer accepts. A tap beside the sheet gives the run up.
   await world.order('session', { phone: '13800000001', do: 'expire' })
   await tool('AI写作', 'ai润色')
   await phone.getByText(/连接AI/).waitFor()
-  await editor(phone).getByText('重试').click()
+  await editor(phone).locator('main').click()
+  await editor(phone).getByText('重试').waitFor({ state: 'detached' })
+  await tool('AI写作', 'ai润色')
   await editor(phone).getByText('AI润色完成').waitFor()
   await editor(phone).getByText('取消').click()
 

@@ -117,7 +117,13 @@ export function useAIPopup(text: Ref<string>) {
     end('closed')
   }
 
+  /** By the back key, or a tap beside the sheet: a text that isn't finished goes. */
+  function close(): void {
+    if (stage.value === 'finished') accept()
+    else if (stage.value === 'broken') cancel()
+  }
+
   onScopeDispose(() => end('closed'))
 
-  return { stage, action, written, start, stop, accept, cancel }
+  return { stage, action, written, start, stop, accept, cancel, close }
 }
