@@ -22,13 +22,26 @@ test('a change made just before the phone died is still there at the next start'
   await control(phone, 'raise', 'openPage', `/${SETTINGS}`)
   const lock = phone.getByRole('switch', { name: '启动应用密码' })
   await lock.waitFor()
-  const kill = await world.prepareKill(phone)
+  let kill = await world.prepareKill(phone)
   await lock.click()
   await kill()
 
   phone = await world.openPhone()
   await onPage(phone, HOME).waitFor()
   expect(await phone.locator('.page').count()).toBe(1)
+
+  // Words typed just before the user left the app, which the phone then ends.
+  const openEditor = async () => {
+    await control(phone, 'raise', 'openPage', '/pages/moment-editor/index')
+    return phone.getByPlaceholder('正文')
+  }
+  kill = await world.prepareKill(phone)
+  await (await openEditor()).fill('车要开了')
+  await control(phone, 'raise', 'hideApp')
+  await kill()
+  phone = await world.openPhone()
+  await onPage(phone, HOME).waitFor()
+  expect(await (await openEditor()).inputValue()).toBe('车要开了')
 })
 
 test('everything that the services have confirmed survives when they are killed', async () => {
