@@ -4,6 +4,7 @@ import { useThisPage } from '@/hooks/useThisPage'
 import { onAppHide } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { withTimeout } from '@/kit/with-timeout'
+import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
 import { useUserStore } from '@/store/modules/user'
 import {
   type DraftKey,
@@ -33,6 +34,7 @@ type Form = Omit<MomentEditorDraft, 'updatedAt'>
  */
 export function useMomentDraft(form: Form, written: () => Form) {
   const page = useThisPage()
+  const uploads = useUploadTaskStore()
   /** The writer's, also when his session has ended. */
   const userId = useUserStore().userInfo?.id ?? ''
   /** Where the moment is kept. Undefined before the page shows what was there, and after it is saved or given up. */
@@ -56,6 +58,8 @@ export function useMomentDraft(form: Form, written: () => Form) {
     if (!stored) return { ...draft, unanswered: undefined }
     if (!isWhollySaved(draft, stored)) return { ...draft, unanswered: toSentMoment(stored) }
     removeMomentEditorDraft(place, userId)
+    const copies = draft.selectedMedia.map(({ id }) => id)
+    void uploads.disposeUploadTasks(copies, { cleanupSource: true })
     bus.emit('updateShortNote', stored)
     bus.emit('refreshStoryList')
     toastHelper.showToast({ title: '上次的内容已保存' })
