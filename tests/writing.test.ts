@@ -195,10 +195,10 @@ test('the draft of a moment that was saved after all never harms it, nor does an
     await phone.getByText('网络开小差了').waitFor()
     expect(await saved(words)).toHaveLength(1)
   }
-  // A change that is given up goes, though the service has it already. What another phone has changed since then stays.
+  // A change that is given up goes, though the service has it already. What another phone has changed stays.
+  await service.ask('moment/is_featured/update', { id, is_featured: true })
   await loseAnswer('外婆今天走了')
   await publish(false)
-  await service.ask('moment/is_featured/update', { id, is_featured: true })
   await editor(phone).getByLabel('返回').click()
   await phone.getByText('放弃修改', { exact: true }).click()
   await editor(phone).waitFor({ state: 'detached' })
@@ -231,6 +231,8 @@ test('the draft of a moment that was saved after all never harms it, nor does an
   await text.fill('外婆八十岁了！')
   await done(phone)
   await phone.getByText('内容已在其他设备上更改').waitFor()
+  await phone.getByText('取消', { exact: true }).click()
+  await done(phone)
   await phone.getByText('覆盖', { exact: true }).click()
   await onPage(phone, 'pages/story-feed-detail/index').getByText('外婆八十岁了！').waitFor()
   expect((await saved('外婆八十岁了！'))[0]!.media!.image_urls).toEqual([])

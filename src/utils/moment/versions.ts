@@ -1,30 +1,25 @@
 import { lastKnownVersion, takeOverChanges } from '../save-questions'
 import { type MomentFields, versionOf } from './fields'
 
-/** What an editor page knows of the stored moment, to tell what it has sent itself from what another phone has changed. */
-export class KnownVersions {
-  /** Sent without an answer, in order: the service may have it. */
-  readonly sent: MomentFields[] = []
-  /** The stored moment without what was sent from here. */
-  original: MomentFields | undefined
+/** What an editor knows of the stored moment, to tell what it has sent itself from what another phone has changed. */
+export interface KnownVersions {
+  /** The stored moment at the last look; missing if it isn't known to be stored. */
+  seen?: MomentFields
+  /** The same without what was sent from here. */
+  original?: MomentFields
+  /** Sent since the last look without an answer: the service may have it. */
+  sent?: MomentFields
+}
 
-  /** `seen` is the stored moment at the last look; missing if none is known yet. */
-  constructor(public seen?: MomentFields) {
-    this.original = seen
-  }
-
-  /**
-   * Looks at what the service has now. Returns the last version that was known before: where the stored one differs,
-   * another phone has changed it.
-   */
-  look(stored: MomentFields): MomentFields {
-    // A new moment is found by what was sent. One from an earlier visit is taken as it is.
-    const loaded = this.seen ?? this.sent.at(-1) ?? stored
-    const known = lastKnownVersion({ loaded, sent: this.sent, stored }, versionOf)
-    const original = { ...stored }
-    takeOverChanges(original, { loaded: known, stored: this.original ?? stored }, versionOf)
-    this.seen = stored
-    this.original = original
-    return known
-  }
+/**
+ * Looks at what the service has now. `before` is the last version that was known until then: where the stored one
+ * differs, another phone has changed it.
+ */
+export function lookAgain({ seen, original, sent }: KnownVersions, stored: MomentFields) {
+  // A new moment is found by what was sent. One from an earlier visit is taken as it is.
+  const loaded = seen ?? sent ?? stored
+  const before = lastKnownVersion({ loaded, sent: sent && [sent], stored }, versionOf)
+  const rest = { ...stored }
+  takeOverChanges(rest, { loaded: before, stored: original ?? stored }, versionOf)
+  return { before, versions: { seen: stored, original: rest } }
 }

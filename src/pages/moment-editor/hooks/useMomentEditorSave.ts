@@ -36,8 +36,16 @@ export function useMomentEditorSave(
   let mayBeCreatedHere = false
 
   const hasWritten = () => hasContent.value || refuse('请输入内容或添加媒体')
-  const joinWith = async (stored: Moment) =>
-    (moment.takeOver(stored) || (await confirmOverwriting())) && hasWritten()
+
+  /** Returns false if what is written can't be saved over what the service has. */
+  async function joinWith(stored: Moment): Promise<boolean> {
+    const [versions, fields] = [moment.versions.value, { ...form }]
+    if (moment.takeOver(stored) || (await confirmOverwriting())) return hasWritten()
+    // As before the question, so that the next try asks again.
+    moment.versions.value = versions
+    Object.assign(form, fields)
+    return false
+  }
 
   /** Another phone may have changed or deleted the edited moment. Returns false if it can't be saved now. */
   async function joinStored(): Promise<boolean> {
@@ -77,7 +85,7 @@ export function useMomentEditorSave(
     const [error, savedId] = await saveMoment(request)
     if (!error) return savedId
     if (error.code === 0) {
-      moment.versions.value.sent.push(sent)
+      moment.versions.value = { ...moment.versions.value, sent }
       mayBeCreatedHere ||= !id
     } else form.unanswered = noteBefore
     return undefined
@@ -131,13 +139,14 @@ export function useMomentEditorSave(
   async function withdraw(): Promise<boolean> {
     const id = editedId.value
     if (!id) return !form.unanswered || !mayBeCreatedHere || withdrawSentMoment(form.unanswered)
-    if (!moment.versions.value.sent.length) return true
+    const { sent, ...known } = moment.versions.value
+    if (!sent && isSameVersion(known.original!, known.seen!)) return true
     const [error, stored] = await requestMomentDetail(id, { isShowToast: false })
     if (!stored) return error?.code === NOT_FOUND
-    const { original, theirs } = moment.look(stored)
-    if (isSameVersion(original, theirs)) return true
+    const { original, seen } = moment.look(stored)
+    if (isSameVersion(original, seen)) return true
     // The service has deleted the files of removed photos.
-    const kept = theirs.selectedMedia.map(({ url }) => url)
+    const kept = seen.selectedMedia.map(({ url }) => url)
     const isWhole = original.selectedMedia.every(({ url }) => kept.includes(url))
     const request = { ...toSaveRequest(original), id, is_public: isPublic.value }
     const isRestored = isWhole && !(await saveMoment(request))[0]

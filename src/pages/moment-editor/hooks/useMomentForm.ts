@@ -9,7 +9,7 @@ import { requestMomentDetail } from '@/utils/moment/calls'
 import { fieldsOf, isRealTag, type MomentFields, versionOf } from '@/utils/moment/fields'
 import type { Moment } from '@/utils/moment/records'
 import type { SentMoment } from '@/utils/moment/sent-moment'
-import { KnownVersions } from '@/utils/moment/versions'
+import { type KnownVersions, lookAgain } from '@/utils/moment/versions'
 import { onPageLoad } from '@/utils/navigation'
 import { takeOverChanges } from '@/utils/save-questions'
 import { readTopic, type Topic } from '@/utils/topic'
@@ -47,7 +47,7 @@ export function useMomentForm() {
   const isMediaFirst = ref(false)
   /** '' for a new moment. */
   const editedId = ref('')
-  const versions = shallowRef(new KnownVersions())
+  const versions = shallowRef<KnownVersions>({})
   const loadState = ref<'loading' | 'failed' | 'ready'>('loading')
 
   const isChanged = () => textOf(form) !== textOf(untouched)
@@ -85,7 +85,7 @@ export function useMomentForm() {
     // Canned answers may bring another moment.
     if (stored?.id !== editedId.value) return void (loadState.value = 'failed')
     const fields = fieldsOf(stored)
-    versions.value = new KnownVersions(fields)
+    versions.value = { seen: fields, original: fields }
     isPublic.value = stored.is_public
     isMediaFirst.value = getInitialHasMedia(stored)
     fillIn(toShown(fields))
@@ -98,23 +98,22 @@ export function useMomentForm() {
     form.selectedMedia = form.selectedMedia.filter((item) => !gone.includes(addressOf(item)))
   }
 
-  /** Compares what the service has now with what was known of it. */
   function look(stored: Moment) {
-    const theirs = fieldsOf(stored)
-    const known = versions.value.look(theirs)
+    const { before, versions: now } = lookAgain(versions.value, fieldsOf(stored))
+    versions.value = now
     // The editor never changes who can read a stored moment.
     isPublic.value = stored.is_public
-    return { theirs, known, original: versions.value.original! }
+    return { before, ...now }
   }
 
   /** Takes over what another phone has changed. Returns false if the user has changed the same differently. */
   function takeOver(stored: Moment): boolean {
-    const { theirs, known } = look(stored)
-    const isFree = takeOverChanges(form, { loaded: toShown(known), stored: toShown(theirs) }, (fields) =>
+    const { before, seen } = look(stored)
+    const isFree = takeOverChanges(form, { loaded: toShown(before), stored: toShown(seen) }, (fields) =>
       versionOf(withAddresses(fields)),
     )
-    const kept = theirs.selectedMedia.map(({ url }) => url)
-    leaveOut(known.selectedMedia.filter(({ url }) => !kept.includes(url)))
+    const kept = seen.selectedMedia.map(({ url }) => url)
+    leaveOut(before.selectedMedia.filter(({ url }) => !kept.includes(url)))
     return isFree
   }
 
@@ -122,7 +121,7 @@ export function useMomentForm() {
   function becomeNew(): void {
     editedId.value = ''
     leaveOut(versions.value.seen?.selectedMedia ?? [])
-    versions.value = new KnownVersions()
+    versions.value = {}
     drafts.claimFreePlace(isPublic.value)
   }
 
