@@ -1,12 +1,14 @@
 import { NOT_FOUND } from '@contract/envelope'
-import { ref, shallowRef } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
+import { retries } from '@/kit/views/retry'
 import { requestMomentDetail } from '@/utils/moment/calls'
 import { type Moment, readMoment } from '@/utils/moment/records'
 import { readStoryDetailCache, writeStoryDetailCache } from '@/utils/moment/story-cache'
 import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
+import { showError } from '@/utils/request'
 
 /** One story: shown from its copy at once, then as the service has it. A story that is gone closes the page. */
 export function useStoryDetail({ isStored = () => true }: { isStored?: () => boolean } = {}) {
@@ -25,17 +27,20 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
     return load()
   }
 
-  async function load(): Promise<void> {
+  /** With `isQuiet` no toast tells that there is no network. */
+  async function load({ isQuiet = false } = {}): Promise<void> {
     const order = ++latestLoad
     state.value = 'loading'
-    const options = { isShowToast: story.value !== undefined, retry: true }
-    const [error, fresh] = await requestMomentDetail(id, options)
+    const [error, fresh] = await requestMomentDetail(id, { isShowToast: false, retry: true })
     if (order !== latestLoad || !isOpen()) return
+    const isGone = error?.code === NOT_FOUND
+    // Without a copy the page says it itself.
+    if (error && story.value && (isGone || !isQuiet)) showError(error)
     if (fresh) {
       story.value = { ...fresh, init_has_media: fresh.init_has_media ?? story.value?.init_has_media }
       isFresh.value = true
       writeStoryDetailCache(fresh, { source: 'detail', persist: isStored() })
-    } else if (error?.code === NOT_FOUND) {
+    } else if (isGone) {
       forget()
       announceGone(id)
     } else state.value = 'failed'
@@ -44,7 +49,6 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
   /** Its author has deleted it, or keeps it to himself now. */
   function forget(): void {
     latestLoad++
-    // The toast has told why; without a copy the page says it.
     const isShown = story.value !== undefined
     story.value = undefined
     if (isShown) goBack()
@@ -52,6 +56,9 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
   }
 
   const goBack = () => leave(navigateBackWithFallback, {})
+  watch(retries, () => {
+    if (state.value === 'failed') void load({ isQuiet: true })
+  })
   // On another page.
   bus.on('momentDeleted', (gone) => {
     if (gone.id === id && story.value) forget()

@@ -2,6 +2,7 @@ import { NOT_FOUND } from '@contract/envelope'
 import type { MomentSaveRequest } from '@contract/moments'
 import { deleteMoment, fetchMomentsOfMonth, requestMomentDetail } from './calls'
 import type { Moment, MomentMedia } from './records'
+import { announceGone } from './story-changes'
 
 /** A new moment that was sent, and nobody knows yet whether the service has it. */
 export interface SentMoment {
@@ -60,5 +61,9 @@ export async function findSentMoment(
 /** The user has given up what he had sent. Returns false if it may still be there. */
 export async function withdrawSentMoment(sent: SentMoment): Promise<boolean> {
   const stored = await findSentMoment(sent, false)
-  return stored === false || (stored !== undefined && (await deleteMoment(stored.id)))
+  if (!stored) return stored === false
+  const isGone = await deleteMoment(stored.id)
+  // Lists may have loaded it meanwhile.
+  if (isGone) announceGone(stored.id)
+  return isGone
 }
