@@ -48,6 +48,7 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
 
   /** Its author has deleted it, or keeps it to himself now. */
   function forget(): void {
+    // A running call must not bring it back.
     latestLoad++
     const isShown = story.value !== undefined
     story.value = undefined
