@@ -63,6 +63,7 @@ test('whoever opens an app without a lock next sees nothing private, and nothing
   const phone = await world.openPhone(BIOMETRICS_PASS, 'unlocked')
   await signIn(phone, OWNER)
   await openKeyDays(phone)
+  await phone.getByText('知道了').click()
   await control(phone, 'raise', 'store', { key: 'varnel:settings:background_auth_enabled', value: 'false' })
   await home(phone).getByLabel('私密模式').click()
   await home(phone).getByText('告诉他').click()

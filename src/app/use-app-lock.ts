@@ -58,7 +58,7 @@ export function useAppLock() {
   const vault = useSafeVaultStore()
 
   const isLocked = computed(() => lock.isResumeAuthActive)
-  /** Whether the user has left an app that will be locked at his return. Phones keep a picture of it meanwhile. */
+  /** The app is hidden and the lock is on: nothing is drawn, because phones keep a picture of it. */
   const isAway = ref(false)
   const isEnabled = () => user.token !== '' && isBackgroundAuthEnabled()
 

@@ -1,4 +1,4 @@
-import { inject, type InjectionKey, onScopeDispose, provide } from 'vue'
+import { inject, type InjectionKey, onScopeDispose, provide, readonly, ref } from 'vue'
 import { logger } from '@/kit/log'
 
 export type HomeTabKey = 'moment' | 'keyDay' | 'story' | 'user'
@@ -44,11 +44,21 @@ export function provideTabLifecycle(initialTab: HomeTabKey) {
  */
 export function useTabLifecycle(tab: HomeTabKey) {
   const listeners = inject(TAB_LISTENERS, undefined)
+  const isShown = ref(true)
   const callbacks: TabLifecycleCallbacks = {}
+  const listen = (event: keyof TabLifecycleCallbacks, isShownThen: boolean, callback?: () => void) => {
+    callbacks[event] = () => {
+      isShown.value = isShownThen
+      callback?.()
+    }
+  }
+  listen('onActivated', true)
+  listen('onDeactivated', false)
   listeners?.set(callbacks, tab)
   onScopeDispose(() => listeners?.delete(callbacks))
   return {
-    onActivated: (callback: () => void) => void (callbacks.onActivated = callback),
-    onDeactivated: (callback: () => void) => void (callbacks.onDeactivated = callback),
+    isShown: readonly(isShown),
+    onActivated: (callback: () => void) => listen('onActivated', true, callback),
+    onDeactivated: (callback: () => void) => listen('onDeactivated', false, callback),
   }
 }

@@ -33,7 +33,7 @@ export interface Versions<Form> {
 }
 
 /** Returns a value for each field that can be compared. */
-export type VersionOf<Form> = (form: Form) => Partial<Record<keyof Form, unknown>>
+type VersionOf<Form> = (form: Form) => Partial<Record<keyof Form, unknown>>
 
 /** The last version that this phone knows the service to have had: one that was sent if it has arrived, else the loaded one. */
 export function lastKnownVersion<Form>(

@@ -8,6 +8,11 @@ const ACCENT = 'var(--color-accent-deep)'
 export const toastHelper = {
   showToast: (options: dialogs.ToastOptions): void =>
     dialogs.showToast({ mask: true, duration: 1000, ...options }),
+  /** Tells why nothing happens, and returns false: `return toastHelper.refuse('请输入标题')`. */
+  refuse(title: string): false {
+    toastHelper.showToast({ title })
+    return false
+  },
   hideToast: dialogs.hideToast,
   /**
    * For the page on top, or for `page`. With `mask` that page takes no taps meanwhile. Returns the function that ends

@@ -37,7 +37,7 @@ const hasRunOut = (backend: Backend, { exp }: { exp: number }) => exp * 1000 <= 
 const objectKey = ({ req }: Request) =>
   req.path.slice(1) + (`?${req.query('x-tos-process')}`.startsWith(FRAME) ? FRAME : '')
 
-/** Everybody writes into his own folder. What has passed to somebody else who shows it stays as it is. */
+/** Everybody writes into his own folder, but not over a file that now belongs to somebody else. */
 function mayWrite(backend: Backend, context: Request): boolean {
   const right = credentialOf(backend, context)
   const key = context.req.path.slice(1)

@@ -93,7 +93,7 @@ export function useMediaPicker(
     const hasPhoto = selectedMedia.value.some(({ type }) => type === 'image')
     const kinds: MediaKind[] = hasPhoto && !allowMix ? ['image'] : mediaType
     const isForPhotos = kinds.join() === 'image' && (crop !== undefined || wanted.forceChooseImage === true)
-    const request = {
+    const request: ChooserOptions = {
       count: room,
       kinds,
       source: sourceType.length === 1 ? sourceType[0] : undefined,

@@ -16,7 +16,14 @@ export function afterTop<Item>(list: PagedList<Item>, isTopKnown: () => boolean)
   /** A list that hasn't begun must look so, or nothing loads it. */
   const hasBegun = () => list.items.value.length > 0 || list.state.value !== 'ready'
   const hasArrived = () => hasBegun() && list.state.value !== 'loading'
-  whenever(hasArrived, () => setTimeout(show, MAX_WAIT), { immediate: true })
+  whenever(
+    hasArrived,
+    (_, __, onChange) => {
+      const timer = setTimeout(show, MAX_WAIT)
+      onChange(() => clearTimeout(timer))
+    },
+    { immediate: true },
+  )
   whenever(
     () => !hasBegun() && !isTopKnown(),
     () => (isShown.value = false),

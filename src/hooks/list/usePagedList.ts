@@ -55,7 +55,7 @@ export type ListState = 'ready' | 'loading' | 'ended' | 'failed'
 
 /**
  * How much a reload brings. The user stays where he is, except with `anew`:
- * - `top`: the first page, and more if that has only new rows. The shown ones below stay.
+ * - `top`: what one call brings, and more only if all that is new. Shown rows below stay.
  * - `shown`: as many rows as there are now, because the change may be further down.
  * - `anew`: the first page in place of all rows.
  */
@@ -110,7 +110,7 @@ export function usePagedList<Item, Query = void>(
   const hasFailed = ref(false)
   /** The last reload, if it failed. */
   let failedReload: Reload | undefined
-  /** Before the shown rows were asked for. */
+  /** `countLostAnswers()` when the shown rows were asked for. */
   let lostAnswersBefore = countLostAnswers()
   const refreshing = ref(false)
   /** Increases when the rows are replaced by others, which should be shown from the first one. */

@@ -59,7 +59,10 @@ async function tellCopying<T>(pick: () => Promise<T>): Promise<T> {
     timer = setTimeout(() => {
       endLoading()
       endLoading = toastHelper.showLoading('处理中...', false)
-      setTimeout(endLoading, LONGEST_COPYING)
+      setTimeout(() => {
+        stopListening()
+        endLoading()
+      }, LONGEST_COPYING)
     }, COPYING_DELAY)
   })
   try {

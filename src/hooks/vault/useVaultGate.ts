@@ -7,7 +7,7 @@ import { useUserStore } from '@/store/modules/user'
 
 /**
  * Whether this page may show vault content and ask for it. The vault closes when its token is lost: the user has left
- * the app, or the service refuses the token. What the page holds in memory stays.
+ * the app, or the service refuses the token. What the page holds in memory stays. Screenshots are forbidden meanwhile.
  *
  *   <VaultLock v-if="isLockShown" />
  *   <main v-if="isOpen">…</main>

@@ -172,9 +172,9 @@ export function navigateBack(options: BackOptions & { source?: 'system' | 'app' 
   })
 }
 
-/** Closes any page without an animation. `index` counts from the bottom. */
-export function closePage(index: number): void {
-  const page = listed[index]
+/** Closes a page without an animation, also below others: the topmost for which `isWanted` returns true. */
+export function closePage(isWanted: (page: Page) => boolean): void {
+  const page = listed.findLast(isWanted)
   if (!page) return
   queue = queue.then(async () => {
     if (!listed.includes(page) || listed.length < 2) return

@@ -78,8 +78,10 @@ const addressesOf = ({ images }: KeyDayFields) => images.map(({ url }) => url)
 export const categoryIdOf = ({ currentCategoryId: id }: KeyDayFields): string =>
   id === ALL_KEY_DAYS ? '' : id
 
-/** Each field as a value that can be compared. Those that say something only together have the same one. */
-export function versionOf(fields: KeyDayFields) {
+/** One comparable value for each field. Fields that belong together, like date and calendar, share one. */
+export function versionOf(
+  fields: KeyDayFields,
+): Record<Exclude<keyof KeyDayFields, 'id' | 'sessionId'>, unknown> {
   const { content, type, recurrent, isPrivate, date, endDate, remindDays } = fields
   const times = [date, endDate].map((time) => time && toServiceTime(time))
   const time = [...times, fields.dayType].join()

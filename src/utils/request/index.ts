@@ -16,7 +16,7 @@ function request(path: Path, callOptions: Omit<RequestOptions, 'url'>): Promise<
   // A repetition keeps these, also when it is sent much later.
   const origin = { session: getSession(), inheritToken: getInheritToken(), order: ++count }
   if (!ONCE_ONLY.includes(path)) return send(options, origin)
-  // A new name can be given twice.
+  // Renaming twice does no harm, so it needs no key.
   const isRenaming = Boolean((options.data as { id?: string } | undefined)?.id)
   if (isRenaming) return send({ ...options, retry: true }, origin)
   return sendOnce(options, (keyed) => send(keyed, origin))

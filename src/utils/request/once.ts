@@ -10,7 +10,7 @@ interface SentCall {
   age: () => number
 }
 
-/** Who says the same later than this, in ms, means it anew. */
+/** After this time, in ms, the same words are a new call. */
 const KEY_LIFE = 5 * 60_000
 /** The calls that have not succeeded yet, by the hash of their words, among which are passwords. */
 const sentCalls = new Map<string, SentCall>()

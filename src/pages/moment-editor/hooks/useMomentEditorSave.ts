@@ -17,11 +17,6 @@ import type { useMomentMedia } from './useMomentMedia'
 
 const LEAVE_DELAY = 600
 
-function refuse(reason: string): false {
-  toastHelper.showToast({ title: reason })
-  return false
-}
-
 /** Saves the moment, tells the pages that show it, and leaves. */
 export function useMomentEditorSave(
   moment: MomentForm,
@@ -35,7 +30,7 @@ export function useMomentEditorSave(
   /** False if an earlier visit has saved the moment: giving up the changes of this one must not delete it. */
   let mayBeCreatedHere = false
 
-  const hasWritten = () => hasContent.value || refuse('请输入内容或添加媒体')
+  const hasWritten = () => hasContent.value || toastHelper.refuse('请输入内容或添加媒体')
 
   /** Returns false if what is written can't be saved over what the service has. */
   async function joinWith(stored: Moment): Promise<boolean> {
@@ -55,7 +50,7 @@ export function useMomentEditorSave(
     announceGone(editedId.value)
     if (!(await confirmSavingAsNew())) return false
     moment.becomeNew()
-    return hasContent.value || refuse('原有的照片和视频已随内容删除')
+    return hasContent.value || toastHelper.refuse('原有的照片和视频已随内容删除')
   }
 
   /** Looks for a new moment whose save had no answer. Returns false if that can't be found out. */
@@ -99,10 +94,10 @@ export function useMomentEditorSave(
       return false
     }
     if (!hasWritten()) return false
-    if (isAnyRunning()) return refuse('媒体正在上传中，请稍候')
+    if (isAnyRunning()) return toastHelper.refuse('媒体正在上传中，请稍候')
     if (!written().selectedMedia.every(isStored)) {
       retryMedia()
-      return refuse('部分媒体上传失败，正在重新上传')
+      return toastHelper.refuse('部分媒体上传失败，正在重新上传')
     }
     const isReady = await (editedId.value ? joinStored() : findUnanswered())
     const id = isReady && (await send())

@@ -37,12 +37,6 @@ export function useKeyDayImages({ form }: KeyDayForm) {
   /** Chosen on this page, also if the recognition has put the stored ones in their place. */
   const ownIds = new Set<string>()
 
-  const dispose = (items: UploadMediaItem[]) =>
-    void disposeUploadTasks(
-      items.map(({ id }) => id),
-      { cleanupSource: true },
-    )
-
   let removedAt = -REMOVE_PAUSE
 
   function removeImage(image: UploadMediaItem): void {
@@ -50,7 +44,7 @@ export function useKeyDayImages({ form }: KeyDayForm) {
     if (performance.now() - removedAt < REMOVE_PAUSE) return
     removedAt = performance.now()
     form.images = form.images.filter(({ id }) => id !== image.id)
-    dispose([image])
+    dropPicked([image])
   }
 
   const retryImage = (image: UploadMediaItem) => void uploadItems([image])

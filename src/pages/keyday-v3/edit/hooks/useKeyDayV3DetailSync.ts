@@ -14,11 +14,6 @@ const POLL_INTERVAL = 1500
 export const NOT_LOADED = '获取详情失败'
 export const READING = '智能分析中，请稍后保存'
 
-export function refuse(reason: string): false {
-  toastHelper.showToast({ title: reason })
-  return false
-}
-
 /** Loads the key day that is edited, and follows it while the service recognises it. */
 export function useKeyDayV3DetailSync(
   { form, fillForm, takeOver, beginAnew }: KeyDayForm,
@@ -100,9 +95,9 @@ export function useKeyDayV3DetailSync(
   async function joinStored(): Promise<boolean> {
     const [error, answer] = await fetchKeyDayInfo(form.id, undefined, { isShowToast: false, retry: true })
     const stored = answer?.key_day
-    if (stored?.ai_status === KEY_DAY_AI_STATUS.ANALYZING) return refuse(READING)
+    if (stored?.ai_status === KEY_DAY_AI_STATUS.ANALYZING) return toastHelper.refuse(READING)
     if (stored) return takeOver(stored) || confirmOverwriting()
-    if (!error) return refuse(NOT_LOADED)
+    if (!error) return toastHelper.refuse(NOT_LOADED)
     if (error.code !== NOT_FOUND) {
       showError(error)
       return false

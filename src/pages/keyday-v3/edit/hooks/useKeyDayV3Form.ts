@@ -25,8 +25,15 @@ import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
 
 export const MAX_IMAGES = 9
-/** The recognition leaves them alone where it finds nothing. */
-const TEXTS = ['sessionId', 'title', 'content', 'location', 'date', 'endDate', 'currentCategoryId'] as const
+const KEPT_IF_NOT_FOUND = [
+  'sessionId',
+  'title',
+  'content',
+  'location',
+  'date',
+  'endDate',
+  'currentCategoryId',
+] as const
 const FURTHEST_REMINDER = 30
 
 const hours = Array.from({ length: 24 }, (_, hour) => String(hour))
@@ -153,7 +160,7 @@ export function useKeyDayV3Form() {
     loaded = shownFieldsOf(keyDay)
     Object.assign(form, loaded, { aiText: '' })
     if (!keepTyped) return void (openedIn = loaded.currentCategoryId)
-    for (const name of TEXTS) form[name] ||= typed[name]
+    for (const name of KEPT_IF_NOT_FOUND) form[name] ||= typed[name]
     form.isPrivate = typed.isPrivate
   }
 

@@ -11,7 +11,7 @@ import { navigateBackWithFallback } from '@/utils/navigation'
 import { confirmOverwriting } from '@/utils/save-questions'
 import { toastHelper } from '@/utils/toast'
 import type { KeyDayImages } from './useKeyDayImages'
-import { type KeyDayDetailSync, NOT_LOADED, READING, refuse } from './useKeyDayV3DetailSync'
+import { type KeyDayDetailSync, NOT_LOADED, READING } from './useKeyDayV3DetailSync'
 import type { KeyDayForm } from './useKeyDayV3Form'
 
 /** All that the user wrote must be the same: other key days may have the same title and date. */
@@ -57,10 +57,10 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   /** Tells the user what is missing. */
   function isComplete(): boolean {
     shouldShowRequiredHints.value = true
-    if (missing.value) return refuse(missing.value)
+    if (missing.value) return toastHelper.refuse(missing.value)
     if (!images.storedImages()) return false
     const isReversed = isSchedule.value && form.endDate && new Date(form.endDate) < new Date(form.date)
-    return isReversed ? refuse('结束时间不能早于开始时间') : true
+    return isReversed ? toastHelper.refuse('结束时间不能早于开始时间') : true
   }
 
   /** A new key day if the service has it, false if not, undefined if that can't be found out. */
@@ -71,9 +71,10 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
 
   /** Looks for a new key day whose save had no answer. Returns false if that can't be found out. */
   async function findUnanswered(): Promise<boolean> {
-    const stored = unanswered && (await findStored(unanswered, true))
-    if (stored) return keyDay.takeOver(stored) || confirmOverwriting()
-    return !unanswered || stored === false
+    if (!unanswered) return true
+    const stored = await findStored(unanswered, true)
+    if (stored === undefined) return false
+    return !stored || keyDay.takeOver(stored) || confirmOverwriting()
   }
 
   /** The others are told even if the user has left meanwhile. */
@@ -97,7 +98,7 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     if (!isComplete()) return false
     const needsNotifications = hasReminder.value && form.reminderTypes.includes(REMINDER_TYPE.OFFLINE_PUSH)
     if (needsNotifications && !(await ensureNotifications()))
-      return refuse('未保存：请开启通知权限，或改选其他提醒方式')
+      return toastHelper.refuse('未保存：请开启通知权限，或改选其他提醒方式')
     return (await page.waitFor('保存中', send())) ?? false
   }
 

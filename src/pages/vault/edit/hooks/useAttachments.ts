@@ -25,8 +25,10 @@ export function useAttachments(fileId: () => string, title: () => string) {
   const scopeKey = crypto.randomUUID()
   /** In the order on the screen. */
   const items = shallowRef<VaultAttachment[]>([])
-  /** The addresses that the service has, in its order, and those that it may have had from here. */
-  let knownAddresses: string[] = []
+  /** The addresses that the service has, in its order. */
+  let storedOrder: string[] = []
+  /** All addresses that the service has had, or may have had from here. What it has besides, another phone has attached. */
+  const seen = new Set<string>()
   /** Whether the lists were ever changed here: a save may have arrived without an answer, so they are sent from then on. */
   let isChanged = false
   const uploader = useTosUploader(items, { autoUpload: false, isKms: true })
@@ -43,7 +45,8 @@ export function useAttachments(fileId: () => string, title: () => string) {
 
   function start(stored: SafeBoxFile): void {
     const attached = attachmentsOf(stored)
-    knownAddresses = attached.map(({ id }) => id)
+    storedOrder = attached.map(({ id }) => id)
+    for (const address of storedOrder) seen.add(address)
     items.value = [...attached, ...drafts.draftsOf(fileId()).map(({ item }) => item)]
   }
 
@@ -77,7 +80,8 @@ export function useAttachments(fileId: () => string, title: () => string) {
   function remove(removed: VaultAttachment): void {
     items.value = items.value.filter((item) => item !== removed)
     // The service may have attached it without an answer.
-    knownAddresses.push(addressOf(removed))
+    seen.add(addressOf(removed))
+    isChanged = true
     if (drafts.drafts[removed.id]) void drafts.removeDrafts([removed.id])
   }
 
@@ -88,7 +92,8 @@ export function useAttachments(fileId: () => string, title: () => string) {
 
   bus.on('vault-attachment-saved', ({ safeBoxFileId, taskId, attachment }) => {
     if (safeBoxFileId !== fileId()) return
-    knownAddresses.push(attachment.id)
+    storedOrder.push(attachment.id)
+    seen.add(attachment.id)
     items.value = items.value.map((item) => (item.id === taskId ? attachment : item))
   })
 
@@ -99,9 +104,9 @@ export function useAttachments(fileId: () => string, title: () => string) {
   /** What another phone has attached to the item stays, and what it has removed is left out. */
   function mergeWith(stored: VaultAttachment[]): VaultAttachment[] {
     const present = stored.map(addressOf)
-    const isKnown = (item: VaultAttachment) => knownAddresses.includes(addressOf(item))
-    const own = items.value.filter((item) => present.includes(addressOf(item)) || !isKnown(item))
-    return [...own, ...stored.filter((item) => !isKnown(item))]
+    const isSeen = (item: VaultAttachment) => seen.has(addressOf(item))
+    const own = items.value.filter((item) => present.includes(addressOf(item)) || !isSeen(item))
+    return [...own, ...stored.filter((item) => !isSeen(item))]
   }
 
   /**
@@ -109,9 +114,9 @@ export function useAttachments(fileId: () => string, title: () => string) {
    */
   async function toLists(stored?: SafeBoxFile) {
     const addresses = items.value.map(addressOf)
-    isChanged ||= addresses.join() !== knownAddresses.join()
+    isChanged ||= addresses.join() !== storedOrder.join()
     if (stored && !isChanged) return {}
-    if (!stored) knownAddresses = addresses
+    if (!stored) for (const address of addresses) seen.add(address)
     const all = distinct(stored ? mergeWith(attachmentsOf(stored)) : items.value, addressOf)
     const isFile = ({ type }: VaultAttachment) => type === 'file'
     return {
@@ -124,7 +129,8 @@ export function useAttachments(fileId: () => string, title: () => string) {
 
   /** The item is gone, and its files with it. */
   function forgetStored(): void {
-    knownAddresses = []
+    storedOrder = []
+    seen.clear()
     items.value = items.value.filter((item) => !isStored(item))
   }
 

@@ -113,15 +113,16 @@ export function useVaultForm() {
   /** An existing item always counts: its attachments are changed at once. */
   const isChanged = () => loadState.value === 'ready' && (isExisting.value || hasContent.value)
 
-  /**
-   * Returns false if another phone and the user have changed the same differently. `sent` is what was saved without an
-   * answer.
-   */
-  const takeOver = (stored: SafeBoxFile, sent: VaultFields[]): boolean =>
+  /** Saved without an answer: the service may have it. */
+  const sent: VaultFields[] = []
+  /** To be called when a save had no answer. */
+  const noteSent = () => void sent.push({ ...form, title: form.title.trim() })
+  /** Returns false if another phone and the user have changed the same differently. */
+  const takeOver = (stored: SafeBoxFile): boolean =>
     takeOverChanges(form, { loaded: untouched, sent, stored: fieldsOf(stored) }, versionOf)
 
   return {
     ...{ gate, id, isExisting, form, loadState, attachments, hasContent, wantsTemplate, pastedAddress },
-    ...{ load, renewAddresses, isChanged, takeOver },
+    ...{ load, renewAddresses, isChanged, takeOver, noteSent },
   }
 }

@@ -9,7 +9,7 @@ import { stopwatch } from '@/utils/time-window'
 import { toastHelper } from '@/utils/toast'
 import { fetchSafeBoxFile, fetchSafeBoxFiles, saveSafeBoxFile } from '@/utils/vault/calls'
 import type { SafeBoxFile } from '@/utils/vault/records'
-import type { useVaultForm, VaultFields } from './useVaultForm'
+import type { useVaultForm } from './useVaultForm'
 
 /** The service counts in whole seconds. */
 const SECOND = 1000
@@ -23,14 +23,15 @@ export function useVaultSave({
   attachments,
   hasContent,
   takeOver,
+  noteSent,
 }: ReturnType<typeof useVaultForm>) {
   const drafts = useSafeBoxAttachmentDraftStore()
   const { waitFor, leave } = useThisPage()
   const isSaving = ref(false)
   /** An item that was deleted on another phone and is saved as a new one. */
   let formerId: string | undefined
-  /** What was saved without an answer: the service may have it. */
-  const sent: VaultFields[] = []
+  /** Whether the service may have something that was sent without an answer. */
+  let hasLostAnswer = false
   /** The first save of a new item, if its answer was lost: the item may exist. */
   let unanswered: { title: string; content: string; age: () => number } | undefined
 
@@ -54,7 +55,7 @@ export function useVaultSave({
   /** Returns what the service has of an existing item, or false if it can't be saved now. */
   async function fetchStored(): Promise<SafeBoxFile | undefined | false> {
     const [error, stored] = await fetchSafeBoxFile(id.value, { isShowToast: true })
-    if (stored) return takeOver(stored, sent) || (await confirmOverwriting()) ? stored : false
+    if (stored) return takeOver(stored) || (await confirmOverwriting()) ? stored : false
     if (error?.code !== NOT_FOUND) return false
     if (!(await confirmSavingAsNew())) return false
     attachments.forgetStored()
@@ -96,11 +97,12 @@ export function useVaultSave({
       ;[error, savedId] = await save()
     }
     if (error?.code === 0) {
-      sent.push({ ...form, title })
+      hasLostAnswer = true
+      noteSent()
       if (isNew) unanswered = { title, content: form.content, age }
     }
     if (error) return false
-    // Large files that are still being copied are attached to it afterwards.
+    // A picker may still be copying files: they are attached to this item.
     id.value = savedId!
     bus.emit('vault-refresh', { action: isNew ? 'create' : 'update', targetId: id.value, formerId })
     return true
@@ -120,7 +122,7 @@ export function useVaultSave({
 
   /** Leaves, and ends the uploads that aren't attached. */
   function abandon(): void {
-    if (sent.length) bus.emit('vault-refresh', { action: 'update', targetId: id.value })
+    if (hasLostAnswer) bus.emit('vault-refresh', { action: 'update', targetId: id.value })
     attachments.discard()
     leave(navigateBackWithFallback, {})
   }

@@ -120,7 +120,8 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   })
   void unconfirmed.loadMore()
 
-  const isTabShown = ref(true)
+  const { isShown: isTabShown, onDeactivated } = useTabLifecycle('keyDay')
+  onDeactivated(() => (list.refreshing.value = false))
   const isPageShown = ref(true)
   onShow(() => (isPageShown.value = true))
   onHide(() => (isPageShown.value = false))
@@ -140,14 +141,6 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
     { immediate: false },
   )
   watch(needsPoll, (isNeeded) => (isNeeded ? pollLater() : stopPolling()))
-  const tab = useTabLifecycle('keyDay')
-  tab.onActivated(() => {
-    isTabShown.value = true
-  })
-  tab.onDeactivated(() => {
-    isTabShown.value = false
-    list.refreshing.value = false
-  })
 
   function change(apply: (keyDays: KeyDay[]) => KeyDay[]): void {
     list.change(apply)

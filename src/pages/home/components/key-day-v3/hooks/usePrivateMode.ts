@@ -14,15 +14,15 @@ export function usePrivateMode() {
   const isTurned = ref(false)
   let stopWaiting = () => {}
   let isAsking = false
-  /** How often the user has left the app open. */
-  let leaveCount = 0
+  /** Whether the user has left the app while the lists were turning. */
+  let hasLeft = false
 
   async function turnTo(isPrivateNext: boolean): Promise<void> {
-    const leavesBefore = leaveCount
+    hasLeft = false
     isTurned.value = true
     await pause(TURN_TIME)
     // A phone stops the pause while the app is hidden.
-    isPrivate.value = isPrivateNext && leaveCount === leavesBefore
+    isPrivate.value = isPrivateNext && !hasLeft
     isTurned.value = false
   }
 
@@ -37,15 +37,12 @@ export function usePrivateMode() {
     })
   }
 
-  const isTabShown = ref(true)
-  const tab = useTabLifecycle('keyDay')
-  tab.onActivated(() => (isTabShown.value = true))
-  tab.onDeactivated(() => (isTabShown.value = false))
+  const { isShown: isTabShown } = useTabLifecycle('keyDay')
   useNoScreenshots(() => isPrivate.value && isTabShown.value)
 
   // Nothing would ask the next person who opens the app.
   bus.on('app:left-open', () => {
-    leaveCount++
+    hasLeft = true
     isPrivate.value = false
   })
   // The user has come back without a proof.
