@@ -8,7 +8,9 @@ test.each([
   ['another field was changed there', 'Xb', [], 'aY', 'XY', true],
   ['the same was changed differently', 'Xb', [], 'Yb', 'Xb', false],
   ['what was sent has arrived', 'Zb', ['Xb'], 'Xb', 'Zb', true],
-  ['it has arrived, and was changed there afterwards', 'XY', ['XY'], 'Xb', 'Xb', true],
+  ['what was sent was changed there', 'XY', ['XY'], 'XZ', 'XY', false],
+  ['it has not arrived, and a part of it was changed there too', 'XY', ['XY'], 'aY', 'XY', true],
+  ['it has not arrived, and another field was changed there', 'Xb', ['Xb'], 'aY', 'XY', true],
   ['a later version has not arrived', 'XZ', ['XY', 'XZ'], 'XY', 'XZ', true],
   ['it has not arrived, and the same was changed there', 'Xb', ['Xb'], 'Yb', 'Xb', false],
 ])('%s', (_, own, sent, stored, saved, isFree) => {

@@ -35,20 +35,35 @@ export interface Versions<Form> {
 /** Returns a value for each field that can be compared. */
 type VersionOf<Form> = (form: Form) => Partial<Record<keyof Form, unknown>>
 
-/** The last version that this phone knows the service to have had: one that was sent if it has arrived, else the loaded one. */
-export function lastKnownVersion<Form>(
+const keysOf = <Form>(version: Partial<Record<keyof Form, unknown>>) => Object.keys(version) as (keyof Form)[]
+
+/**
+ * The sent versions that the service has had. One hasn't arrived if a field that it changed still has its old value:
+ * then another phone has changed the others in the same way.
+ */
+export function arrivedVersions<Form>(
   { loaded, sent = [], stored }: Versions<Form>,
   versionOf: VersionOf<Form>,
-): Form {
+): Form[] {
   const [before, theirs] = [versionOf(loaded), versionOf(stored)]
-  const keys = Object.keys(theirs) as (keyof Form)[]
-  const storedKeys = (one: Form) => keys.filter((key) => versionOf(one)[key] === theirs[key])
-  const hasArrived = (one: Form) => storedKeys(one).some((key) => theirs[key] !== before[key])
-  // A later version repeats most of an earlier one: the one that has arrived agrees in more fields.
-  const [arrived] = sent
-    .filter(hasArrived)
-    .sort((one, other) => storedKeys(other).length - storedKeys(one).length)
-  return arrived ?? loaded
+  return sent.filter((one) => {
+    const version = versionOf(one)
+    const changed = keysOf<Form>(version).filter((key) => version[key] !== before[key])
+    const isOld = changed.some((key) => theirs[key] === before[key])
+    return !isOld && changed.some((key) => theirs[key] === version[key])
+  })
+}
+
+/** The loaded version, with what the service has taken from those that were sent. */
+export function lastKnownVersion<Form extends object>(
+  versions: Versions<Form>,
+  versionOf: VersionOf<Form>,
+): Form {
+  const theirs = versionOf(versions.stored)
+  const known = { ...versions.loaded }
+  for (const one of arrivedVersions(versions, versionOf))
+    for (const key of keysOf<Form>(theirs)) if (versionOf(one)[key] === theirs[key]) known[key] = one[key]
+  return known
 }
 
 /**
@@ -63,8 +78,9 @@ export function takeOverChanges<Form extends object>(
   const { stored } = versions
   const [own, theirs] = [versionOf(form), versionOf(stored)]
   const before = versionOf(lastKnownVersion(versions, versionOf))
-  const keys = Object.keys(theirs) as (keyof Form)[]
-  const changed = keys.filter((key) => theirs[key] !== before[key] && theirs[key] !== own[key])
+  const changed = keysOf<Form>(theirs).filter(
+    (key) => theirs[key] !== before[key] && theirs[key] !== own[key],
+  )
   const free = changed.filter((key) => own[key] === before[key])
   for (const key of free) form[key] = stored[key]
   return free.length === changed.length

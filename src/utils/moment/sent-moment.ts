@@ -36,10 +36,14 @@ const CHINA_AHEAD = 8 * 60 * 60
 /** The service counts months in China's time: "2026-12". */
 const monthOf = (seconds: number) => new Date((seconds + CHINA_AHEAD) * 1000).toISOString().slice(0, 7)
 
-/**
- * The moment if the service has it, false if not, undefined if that can't be found out. All that the user wrote must be
- * the same: another moment may have the same time, or no text either.
- */
+/** Another moment may have the same time or the same words, but none has the same photos. */
+function isSent(stored: Moment, sent: SentMoment): boolean {
+  const found = toSentMoment(stored)
+  const hasSamePhoto = found.media.some((url) => sent.media.includes(url))
+  return hasSamePhoto || (found.momentTime === sent.momentTime && hasSameContent(found, sent))
+}
+
+/** The moment if the service has it, false if not, undefined if that can't be found out. */
 export async function findSentMoment(
   sent: SentMoment,
   isShowToast = true,
@@ -49,19 +53,15 @@ export async function findSentMoment(
     return stored ?? (error?.code === NOT_FOUND ? false : undefined)
   }
   const [, found] = await fetchMomentsOfMonth(monthOf(sent.momentTime), { isShowToast })
-  return (
-    found &&
-    (found.find(
-      (stored) => stored.moment_time === sent.momentTime && hasSameContent(toSentMoment(stored), sent),
-    ) ??
-      false)
-  )
+  return found && (found.find((stored) => isSent(stored, sent)) ?? false)
 }
 
 /** The user has given up what he had sent. Returns false if it may still be there. */
 export async function withdrawSentMoment(sent: SentMoment): Promise<boolean> {
   const stored = await findSentMoment(sent, false)
   if (!stored) return stored === false
+  // Another phone has gone on with it.
+  if (!hasSameContent(toSentMoment(stored), sent)) return false
   const isGone = await deleteMoment(stored.id)
   // Lists may have loaded it meanwhile.
   if (isGone) announceGone(stored.id)

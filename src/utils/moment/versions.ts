@@ -1,4 +1,4 @@
-import { lastKnownVersion, takeOverChanges } from '../save-questions'
+import { arrivedVersions, lastKnownVersion, takeOverChanges } from '../save-questions'
 import { type MomentFields, versionOf } from './fields'
 
 /** What an editor knows of the stored moment, to tell what it has sent itself from what another phone has changed. */
@@ -13,13 +13,18 @@ export interface KnownVersions {
 
 /**
  * Looks at what the service has now. `before` is the last version that was known until then: where the stored one
- * differs, another phone has changed it.
+ * differs, another phone has changed it. `removed` are the photos and videos whose files it has deleted.
  */
 export function lookAgain({ seen, original, sent }: KnownVersions, stored: MomentFields) {
   // A new moment is found by what was sent. One from an earlier visit is taken as it is.
   const loaded = seen ?? sent ?? stored
-  const before = lastKnownVersion({ loaded, sent: sent && [sent], stored }, versionOf)
+  const known = { loaded, sent: sent && [sent], stored }
+  const before = lastKnownVersion(known, versionOf)
+  const kept = stored.selectedMedia.map(({ url }) => url)
+  const removed = [before, ...arrivedVersions(known, versionOf)]
+    .flatMap(({ selectedMedia }) => selectedMedia)
+    .filter(({ url }) => !kept.includes(url))
   const rest = { ...stored }
   takeOverChanges(rest, { loaded: before, stored: original ?? stored }, versionOf)
-  return { before, versions: { seen: stored, original: rest } }
+  return { before, removed, versions: { seen: stored, original: rest } }
 }

@@ -35,11 +35,19 @@ export function useMomentEditorSave(
   /** Returns false if what is written can't be saved over what the service has. */
   async function joinWith(stored: Moment): Promise<boolean> {
     const [versions, fields] = [moment.versions.value, { ...form }]
-    if (moment.takeOver(stored) || (await confirmOverwriting())) return hasWritten()
+    if (moment.takeOver(stored)) return hasWritten()
+    if (await confirmOverwriting()) return (await renewVisibility(stored.id)) && hasWritten()
     // As before the question, so that the next try asks again.
     moment.versions.value = versions
     Object.assign(form, fields)
     return false
+  }
+
+  /** While a question was open, another phone may have made the moment private. Returns false without an answer. */
+  async function renewVisibility(id: string): Promise<boolean> {
+    const [, stored] = await requestMomentDetail(id, { isShowToast: true })
+    if (stored) isPublic.value = stored.is_public
+    return stored !== undefined
   }
 
   /** Another phone may have changed or deleted the edited moment. Returns false if it can't be saved now. */
@@ -58,13 +66,13 @@ export function useMomentEditorSave(
     if (!form.unanswered) return true
     const stored = await findSentMoment(form.unanswered)
     if (stored === undefined) return false
-    const isThisOne =
+    const isKnown =
       stored &&
-      (mayBeCreatedHere ||
-        hasSameContent(toSentMoment(stored), toSentMoment(toSaveRequest(written()))) ||
-        (await confirmUpdatingSaved()))
+      (mayBeCreatedHere || hasSameContent(toSentMoment(stored), toSentMoment(toSaveRequest(written()))))
+    const isThisOne = isKnown || (stored && (await confirmUpdatingSaved()))
     form.unanswered = isThisOne ? toSentMoment(stored) : undefined
-    return !isThisOne || joinWith(stored)
+    if (!isThisOne) return true
+    return (await joinWith(stored)) && (isKnown || renewVisibility(stored.id))
   }
 
   /** Returns the id, or undefined after an error. */
@@ -130,24 +138,30 @@ export function useMomentEditorSave(
     if (stored.is_public) bus.emit('storyFeedMomentPatched', { action, id, moment: stored })
   }
 
+  /** Whether the service may have something that the user hasn't seen saved. */
+  function mayHaveArrived(): boolean {
+    const { seen, original, sent } = moment.versions.value
+    return sent !== undefined || (seen !== undefined && !isSameVersion(original!, seen))
+  }
+
   /** The user gives up what may have arrived. Returns false if it may still be there. */
   async function withdraw(): Promise<boolean> {
     const id = editedId.value
     if (!id) return !form.unanswered || !mayBeCreatedHere || withdrawSentMoment(form.unanswered)
-    const { sent, ...known } = moment.versions.value
-    if (!sent && isSameVersion(known.original!, known.seen!)) return true
+    if (!mayHaveArrived()) return true
     const [error, stored] = await requestMomentDetail(id, { isShowToast: false })
     if (!stored) return error?.code === NOT_FOUND
     const { original, seen } = moment.look(stored)
     if (isSameVersion(original, seen)) return true
-    // The service has deleted the files of removed photos.
     const kept = seen.selectedMedia.map(({ url }) => url)
-    const isWhole = original.selectedMedia.every(({ url }) => kept.includes(url))
-    const request = { ...toSaveRequest(original), id, is_public: isPublic.value }
-    const isRestored = isWhole && !(await saveMoment(request))[0]
+    const selectedMedia = original.selectedMedia.filter(({ url }) => kept.includes(url))
+    if (selectedMedia.length < original.selectedMedia.length)
+      toastHelper.showToast({ title: '已删除的照片和视频无法恢复' })
+    const request = { ...toSaveRequest({ ...original, selectedMedia }), id, is_public: isPublic.value }
+    const [failure] = await saveMoment(request)
     void announce(id)
-    return isRestored
+    return !failure
   }
 
-  return { isSaving, onSave, withdraw }
+  return { isSaving, onSave, mayHaveArrived, withdraw }
 }

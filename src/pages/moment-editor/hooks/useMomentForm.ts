@@ -99,21 +99,20 @@ export function useMomentForm() {
   }
 
   function look(stored: Moment) {
-    const { before, versions: now } = lookAgain(versions.value, fieldsOf(stored))
+    const { versions: now, ...rest } = lookAgain(versions.value, fieldsOf(stored))
     versions.value = now
     // The editor never changes who can read a stored moment.
     isPublic.value = stored.is_public
-    return { before, ...now }
+    return { ...rest, ...now }
   }
 
   /** Takes over what another phone has changed. Returns false if the user has changed the same differently. */
   function takeOver(stored: Moment): boolean {
-    const { before, seen } = look(stored)
+    const { before, removed, seen } = look(stored)
     const isFree = takeOverChanges(form, { loaded: toShown(before), stored: toShown(seen) }, (fields) =>
       versionOf(withAddresses(fields)),
     )
-    const kept = seen.selectedMedia.map(({ url }) => url)
-    leaveOut(before.selectedMedia.filter(({ url }) => !kept.includes(url)))
+    leaveOut(removed)
     return isFree
   }
 

@@ -19,7 +19,7 @@ import {
 } from '@/utils/key-day/fields'
 import { advanceLabel, dateLabel, NO_REMINDER, RECURRENTS } from '@/utils/key-day/labels'
 import type { KeyDay } from '@/utils/key-day/records'
-import { lastKnownVersion, takeOverChanges } from '@/utils/save-questions'
+import { arrivedVersions, lastKnownVersion, takeOverChanges } from '@/utils/save-questions'
 import { stripLoneSurrogates } from '@/utils/text'
 import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
@@ -167,12 +167,15 @@ export function useKeyDayV3Form() {
   /** Takes over what was changed elsewhere since. Returns false if the user has changed the same differently. */
   function takeOver(keyDay: KeyDay): boolean {
     const stored = shownFieldsOf(keyDay)
-    const before = lastKnownVersion({ loaded, sent, stored }, versionOf)
+    const known = { loaded, sent, stored }
+    const before = lastKnownVersion(known, versionOf)
+    const had = [before, ...arrivedVersions(known, versionOf)]
+    const wasStored = (image: UploadMediaItem) => had.some((version) => hasImage(version, image))
     // Images are compared one by one: both phones may have added and removed some.
     const here = written()
     const images = [
-      ...form.images.filter((image) => hasImage(stored, image) || !hasImage(before, image)),
-      ...stored.images.filter((image) => !hasImage(before, image) && !hasImage(here, image)),
+      ...form.images.filter((image) => hasImage(stored, image) || !wasStored(image)),
+      ...stored.images.filter((image) => !wasStored(image) && !hasImage(here, image)),
     ]
     Object.assign(form, { id: stored.id, sessionId: stored.sessionId, images })
     const versions = { loaded: before, stored: { ...stored, images } }
