@@ -1,6 +1,6 @@
 import { onBackPress } from '@/kit/pages'
 import { navigateBackWithFallback } from '@/utils/navigation'
-import { toastHelper } from '@/utils/toast'
+import { confirmDiscarding } from '@/utils/save-questions'
 import { useThisPage } from './useThisPage'
 
 /** Asks before the back key, or the function that is returned, throws away what was typed. */
@@ -12,14 +12,9 @@ export function useLeaveQuestion(isChanged: () => boolean): () => Promise<void> 
     if (isAsking) return
     if (isChanged()) {
       isAsking = true
-      const { confirm } = await toastHelper.showModal({
-        title: '放弃修改？',
-        content: '当前内容已修改，退出后修改将不会保存。',
-        cancelText: '继续编辑',
-        confirmText: '放弃修改',
-      })
+      const isDiscarded = await confirmDiscarding()
       isAsking = false
-      if (!confirm) return
+      if (!isDiscarded) return
     }
     leave(navigateBackWithFallback, {})
   }

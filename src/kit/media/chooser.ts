@@ -41,6 +41,8 @@ export const PICKED = `${ALL_PICKED}/${crypto.randomUUID()}`
 
 /** Until then a double tap may reach the page before the chooser covers it, in ms. */
 const OPENING_TIME = 1000
+/** Chrome and iOS tell that a chooser was cancelled since about the versions that have this function. */
+const reportsCancel = () => 'isWellFormed' in String.prototype
 
 /** Opens the browser's file chooser. Browsers open it only right after a tap; otherwise a button asks for one. */
 export async function openChooser(accept: string, isMultiple: boolean, isCamera = false): Promise<File[]> {
@@ -56,9 +58,9 @@ export async function openChooser(accept: string, isMultiple: boolean, isCamera 
   return new Promise<File[]>((resolve) => {
     input.addEventListener('change', () => resolve([...(input.files ?? [])]))
     input.addEventListener('cancel', () => resolve([]))
-    // Chrome before 113 and iOS before 16.4 report no cancel. Whoever touches the page has left the chooser.
+    // Whoever touches the page has left the chooser. Where a cancel is reported, the files may still be on their way.
     const touch = () => performance.now() - openedAt > OPENING_TIME && resolve([])
-    addEventListener('pointerdown', touch, { capture: true, signal: ending.signal })
+    if (!reportsCancel()) addEventListener('pointerdown', touch, { capture: true, signal: ending.signal })
     input.click()
   }).finally(() => ending.abort())
 }

@@ -39,9 +39,9 @@ export function useAttachments(fileId: () => string, title: () => string) {
   const hasRunning = () => states().some((state) => state === 'waiting' || state === 'progress')
   const hasFailed = () => states().includes('failed')
 
-  /** Whether something has failed before it was uploaded. Uploaded files are attached again by the next save. */
-  const hasUnsent = () =>
-    items.value.some((item) => stateOf(item).state === 'failed' && !drafts.drafts[item.id]?.remoteUrl)
+  /** What has failed before it was uploaded. Uploaded files are attached again by the next save. */
+  const findUnsent = () =>
+    items.value.filter((item) => stateOf(item).state === 'failed' && !drafts.drafts[item.id]?.remoteUrl)
 
   function start(stored: SafeBoxFile): void {
     const attached = attachmentsOf(stored)
@@ -146,7 +146,7 @@ export function useAttachments(fileId: () => string, title: () => string) {
     files,
     hasRunning,
     hasFailed,
-    hasUnsent,
+    findUnsent,
     start,
     hasUnsigned,
     renewAddresses,

@@ -7,6 +7,7 @@ import { navigateBackWithFallback } from '@/utils/navigation'
 import { confirmOverwriting, confirmSavingAsNew } from '@/utils/save-questions'
 import { stopwatch } from '@/utils/time-window'
 import { toastHelper } from '@/utils/toast'
+import { canRetry } from '@/utils/vault/attachments'
 import { fetchSafeBoxFile, fetchSafeBoxFiles, saveSafeBoxFile } from '@/utils/vault/calls'
 import type { SafeBoxFile } from '@/utils/vault/records'
 import type { useVaultForm } from './useVaultForm'
@@ -111,7 +112,8 @@ export function useVaultSave({
   async function save(): Promise<void> {
     if (isSaving.value || !hasContent.value || loadState.value !== 'ready') return
     if (attachments.hasRunning()) return toast('媒体上传中，请稍候')
-    if (attachments.hasUnsent()) return toast('媒体上传失败，请重试')
+    const unsent = attachments.findUnsent()
+    if (unsent.length) return toast(unsent.every(canRetry) ? '媒体上传失败，请重试' : '文件是空的，无法上传')
     isSaving.value = true
     const isSaved = await waitFor('保存中...', send())
     // After a success the page is leaving: nothing can be typed or saved any more.
