@@ -299,11 +299,14 @@ export function usePagedList<Item, Query = void>(
     }
   }
 
-  /** A reload that is still missing: one has failed, or a tap had no answer, but may have changed something. */
+  /**
+   * A reload that is still missing: one has failed, or a tap had no answer, but may have changed something. It never
+   * moves the user, who may have read on since he pulled.
+   */
   function missingReload(): Reload | undefined {
     if (firstRequest.value) return undefined
-    if (failedReload) return failedReload
-    return countLostAnswers() > lostAnswersBefore && !needsFirstPage() ? 'shown' : undefined
+    if (failedReload) return failedReload === 'shown' ? 'shown' : 'top'
+    return countLostAnswers() > lostAnswersBefore && !needsFirstPage() ? 'top' : undefined
   }
 
   /** For the moment when the list is seen again or the network is back. */

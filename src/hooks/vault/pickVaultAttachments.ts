@@ -3,6 +3,7 @@ import { guardedPick } from '@/hooks/upload/guarded-pick'
 import { pickUploadTasks } from '@/hooks/upload/pickUploadTasks'
 import { usePictureSelector } from '@/hooks/upload/picture-selector'
 import { onAppShow } from '@/kit/app'
+import { isFree } from '@/kit/layers'
 import { pickLocalFiles } from '@/utils/file-picker'
 import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
@@ -57,6 +58,8 @@ async function tellCopying<T>(pick: () => Promise<T>): Promise<T> {
   const stopListening = onAppShow(() => {
     clearTimeout(timer)
     timer = setTimeout(() => {
+      // The user has only answered the phone's question, and reads that of the app.
+      if (!isFree()) return
       endLoading()
       endLoading = toastHelper.showLoading('处理中...', false)
       setTimeout(() => {

@@ -103,8 +103,8 @@ export const updateKeyDay = (keyDay: KeyDayUpdateRequest, options: CallOptions) 
 export async function confirmOrCancelKeyDay(id: string, is_confirm: boolean) {
   const request = { ...idRequest(id), is_confirm }
   const result = await call('key_day/confirm_or_cancel', request, { isShowToast: true, retry: true })
-  // A cancelled one is gone.
-  if (!result[0] && !is_confirm) forgetSentCalls()
+  // A cancelled one is gone, perhaps also without an answer.
+  if (!result[0]?.code && !is_confirm) forgetSentCalls()
   return result
 }
 

@@ -41,10 +41,9 @@ export async function call<P extends Path, Data = AnswerOf<P>>(
 /** Deletes something of the user. Returns whether it is gone, also if it was before: here or on another phone. */
 export async function callToDelete<P extends Path>(path: P, data: RequestOf<P> & object): Promise<boolean> {
   const [error] = await request(path, { data, isShowToast: false, retry: true })
-  if (error && error.code !== NOT_FOUND) {
-    showError(error)
-    return false
-  }
-  forgetSentCalls()
-  return true
+  const isGone = !error || error.code === NOT_FOUND
+  // Also without an answer: it may be gone all the same.
+  if (isGone || error.code === 0) forgetSentCalls()
+  if (!isGone) showError(error)
+  return isGone
 }

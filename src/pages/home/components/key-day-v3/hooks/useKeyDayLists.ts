@@ -158,8 +158,8 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   }
 
   function renewIfFailed(): void {
-    const reload = list.missingReload() ?? unconfirmed.missingReload()
-    if (reload) void refreshAll(reload)
+    // A key day may have come, gone or moved anywhere.
+    if (list.missingReload() || unconfirmed.missingReload()) void refreshAll('shown')
     else list.renewIfFailed()
   }
 
