@@ -16,6 +16,7 @@ test('a visible list loads until it is full, without a gesture; after an error i
     const list = usePagedList<Note>({
       async fetch({ cursor }) {
         callCount++
+        await pause(10)
         const first = Number(cursor)
         const items = [0, 1, 2].map((index) => ({ id: `note ${first + index}` }))
         return isOnline ? { items, next: String(first + 3) } : undefined
