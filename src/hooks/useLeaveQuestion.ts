@@ -1,6 +1,6 @@
 import { onBackPress } from '@/kit/pages'
 import { navigateBackWithFallback } from '@/utils/navigation'
-import { confirmDiscarding } from '@/utils/save-questions'
+import { toastHelper } from '@/utils/toast'
 import { useThisPage } from './useThisPage'
 
 /** Asks before the back key, or the function that is returned, throws away what was typed. */
@@ -12,9 +12,14 @@ export function useLeaveQuestion(isChanged: () => boolean): () => Promise<void> 
     if (isAsking) return
     if (isChanged()) {
       isAsking = true
-      const isDiscarded = await confirmDiscarding()
+      const { confirm } = await toastHelper.showModal({
+        title: '放弃修改？',
+        content: '当前内容已修改，退出后修改将不会保存。',
+        cancelText: '继续编辑',
+        confirmText: '放弃修改',
+      })
       isAsking = false
-      if (!isDiscarded) return
+      if (!confirm) return
     }
     leave(navigateBackWithFallback, {})
   }

@@ -22,14 +22,6 @@ export const confirmUpdatingSaved = (): Promise<boolean> =>
 export const confirmSavingAsNew = (): Promise<boolean> =>
   ask({ title: '内容已被删除', content: '是否将当前文字另存为新内容？' })
 
-export const confirmDiscarding = (): Promise<boolean> =>
-  ask({
-    title: '放弃修改？',
-    content: '当前内容已修改，退出后修改将不会保存。',
-    cancelText: '继续编辑',
-    confirmText: '放弃修改',
-  })
-
 /** What is known of an edited record when it is saved. */
 export interface Versions<Form> {
   /** As the user began with it. */

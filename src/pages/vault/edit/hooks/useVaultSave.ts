@@ -119,12 +119,16 @@ export function useVaultSave({
     // After a success the page is leaving: nothing can be typed or saved any more.
     if (!isSaved) return void (isSaving.value = false)
     toast('保存成功', 'success')
+    hasLostAnswer = false
     abandon()
   }
 
   /** Leaves, and ends the uploads that aren't attached. */
   function abandon(): void {
-    if (hasLostAnswer) bus.emit('vault-refresh', { action: 'update', targetId: id.value })
+    if (hasLostAnswer) {
+      toast('网络异常，内容可能已保存')
+      bus.emit('vault-refresh', { action: 'update', targetId: id.value })
+    }
     attachments.discard()
     leave(navigateBackWithFallback, {})
   }
