@@ -39,8 +39,9 @@ const shown = () => [...messages].findLast((message) => message === toast || isO
 const isMasked = () => areLayersAllowed() && [...messages].some((message) => message.mask && isOnTop(message))
 
 watch([shown, isMasked], async () => {
-  // At once, if possible: the lock draws no frame with a closing toast.
-  const { showToast, closeToast } = widgets ?? (await loadDialogs())
+  // At once: the lock draws no frame with a closing toast. What opens waits, so that a page is painted first.
+  if (!shown()) return widgets?.closeToast()
+  const { showToast, closeToast } = await loadDialogs()
   const message = shown()
   if (!message) return closeToast()
   const { title, type, isOnTitle } = message
