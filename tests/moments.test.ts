@@ -148,7 +148,7 @@ test('a featured moment is shown above all others until it is deleted, and does 
   await choose(DREAM, '发布到故事圈')
   await phone.getByRole('button', { name: '公开' }).click()
   await card(DREAM).getByText('公开可见').waitFor()
-  expect(await phone.locator('.feed .story', { hasText: DREAM }).count()).toBe(1)
+  await expect.poll(() => phone.locator('.feed .story', { hasText: DREAM }).count()).toBe(1)
   await loseAnswer('moment/delete')
   await choose(DREAM, '删除')
   await phone.getByText('确定删除').click()
