@@ -1,6 +1,6 @@
 import { logger } from '@/kit/log'
-import { type Facility, IOS_STATUS, permissions } from '@/kit/permissions'
-import { info, notificationsAllowed, openAppSettings, platform } from '@/kit/system'
+import { type Facility, IOS_STATUS, openAppSettings, permissions } from '@/kit/permissions'
+import { info, notificationsAllowed, platform } from '@/kit/system'
 import { useAppLockStore } from '@/store/modules/app-lock'
 import { toastHelper } from '@/utils/toast'
 

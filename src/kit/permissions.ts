@@ -1,6 +1,7 @@
 import { whileAppHidden } from './app'
 import { type Behaviour, behaviourOf, controlled, controlledAsync } from './controls'
 import { runAndReport } from './errors'
+import { showScreen } from './screens'
 
 /** What a phone gives access to only with the user's permission. */
 export type Facility =
@@ -154,3 +155,12 @@ export const permissions = {
     async (facility: 'calendar' | 'memo') => (await request([facility])).granted.length > 0,
   ),
 }
+
+const openSettings = (operation: string) =>
+  controlled(`permissions.${operation}`, (): void => {
+    void whileAppHidden(() => showScreen(() => import('./screens/SettingsScreen.vue')))
+  })
+
+/** Opens the app's page in the phone's settings, where the user can change permissions. */
+export const openAppSettings = openSettings('openAppSettings')
+export const openNotificationSettings = openSettings('openNotificationSettings')

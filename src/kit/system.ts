@@ -1,7 +1,5 @@
-import { whileAppHidden } from './app'
 import { tellPlugin } from './ask-plugin'
 import { behaviourOf, controlled, controlledAsync, KitFailure } from './controls'
-import { showScreen } from './screens'
 
 /** What a phone reports about itself. Fields that a system doesn't have are missing. */
 interface SystemInfo {
@@ -163,15 +161,6 @@ export const notificationsAllowed = controlled(
   'system.notificationsAllowed',
   (): boolean => 'Notification' in window && Notification.permission === 'granted',
 )
-
-const openSettings = (operation: string) =>
-  controlled(`system.${operation}`, (): void => {
-    void whileAppHidden(() => showScreen(() => import('./screens/SettingsScreen.vue')))
-  })
-
-/** Opens the app's page in the phone's settings, where the user can change permissions. */
-export const openAppSettings = openSettings('openAppSettings')
-export const openNotificationSettings = openSettings('openNotificationSettings')
 
 /** Hides the status bar. Does nothing on a desk, where the app must not fill the monitor. */
 export const fullScreen = controlled('system.fullScreen', (on: boolean): void => {

@@ -1,6 +1,7 @@
 import { restart, whileAppHidden } from '../app'
+import { openAppSettings } from '../permissions'
 import { showScreen } from '../screens'
-import { openAppSettings, reportVersion } from '../system'
+import { reportVersion } from '../system'
 
 type Done = (answer: { success: boolean; message?: string }) => void
 
