@@ -6,7 +6,7 @@ import type { RequestOptions, RequestResult } from './options'
 
 interface SentCall {
   key: string
-  /** Time since the last try, in ms. */
+  /** Time since the last try ended, in ms. */
   age: () => number
 }
 
@@ -34,12 +34,15 @@ export async function sendOnce(
 ): Promise<RequestResult> {
   const words = await sha256Hex(JSON.stringify([options.url, options.data]))
   const key = keyOf(words)
-  sentCalls.set(words, { key, age: stopwatch() })
+  sentCalls.set(words, { key, age: () => 0 })
   const result = await send({
     ...options,
     header: { ...options.header, [IDEMPOTENCY_KEY]: key },
     retry: true,
   })
-  if (!result[0] && sentCalls.get(words)?.key === key) sentCalls.delete(words)
+  if (sentCalls.get(words)?.key !== key) return result
+  // The phone may have slept during the call.
+  if (result[0]) sentCalls.set(words, { key, age: stopwatch() })
+  else sentCalls.delete(words)
   return result
 }
