@@ -211,7 +211,11 @@ test('reloading the first page keeps the pages below it; a pull replaces all; wh
   expect(stored).toEqual(['bcdc1', 'bcdefgc2', 'abdefgc2', 'abdefghc3', 'abdc1'])
 })
 
-test('a row that has moved into the first page takes none away', async () => {
+test.each([
+  ['a row that has moved up takes none away', 'a90 d85', 'adbc'],
+  ['the last row goes if another phone has deleted it', 'a90 e75', 'aecd'],
+  ['all go if others may lie between', 'e99 f98 g97 h96', 'efgh'],
+])('reloading the first page of a sorted list: %s', async (_, answer, expected) => {
   const rows = (text: string) =>
     [...text.matchAll(/(\w)(\d+)/g)].map(([, id, at]) => ({ id, at: Number(at) }))
   const { loadMore, renew, text } = newList({ order: (one: Note, other: Note) => other.at! - one.at! })
@@ -220,8 +224,8 @@ test('a row that has moved into the first page takes none away', async () => {
   void loadMore()
   await requests[1]!.answer({ items: rows('c70 d60'), next: 'c2' })
   void renew()
-  await requests[2]!.answer({ items: rows('a90 d85'), next: 'c3' })
-  expect(text()).toBe('adbc')
+  await requests[2]!.answer({ items: rows(answer), next: 'c3' })
+  expect(text()).toBe(expected)
 })
 
 test('after a change somewhere in the list as many rows are loaded again', async () => {

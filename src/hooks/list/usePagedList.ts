@@ -190,11 +190,15 @@ export function usePagedList<Item, Query = void>(
 
   const isShownQuery = (query: Query) => JSON.stringify(query) === JSON.stringify(shownQuery)
 
-  /** The rows that stay below a reloaded first page: those after the last one that it contains. */
+  /**
+   * The rows that stay below a reloaded first page: those after its last row, or without `order` after the last known
+   * one. None stay if the page contains no known row: unknown ones may lie between.
+   */
   function rowsBelow(page: Item[]): Item[] {
     const [keys, renewed] = [items.value.map(keyOf), page.map(keyOf)]
-    const last = page.findLast((item) => keys.includes(keyOf(item)))
-    if (!last) return []
+    const lastKnown = page.findLast((item) => keys.includes(keyOf(item)))
+    if (!lastKnown) return []
+    const last = order ? page.at(-1)! : lastKnown
     const lastIndex = keys.indexOf(keyOf(last))
     // The last one may have moved up: then its former place says nothing.
     const isBelow = (item: Item, index: number) => (order?.(item, last) || index - lastIndex) > 0
