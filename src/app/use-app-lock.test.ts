@@ -177,6 +177,19 @@ test('a cancelled prompt of the private mode does not lock the app that it has h
   expect(lock.isLocked.value).toBe(false)
 })
 
+test('after a lockout on an iPhone, back closes the proof of the private mode, but not the lock', async () => {
+  controls.set('system.platform', { answer: 'ios' })
+  setBiometricResult({ answer: { success: false, code: -8 } })
+  await go(navigateTo, `/${AUTH}?from=private_mode`)
+  await expect.poll(() => document.querySelector('[role=status]')?.textContent).toContain('尝试次数过多')
+  controls.raise('pressBack')
+  await expect.poll(routes).toEqual(['home'])
+  await leaveAndReturn()
+  controls.raise('pressBack')
+  await pause(50)
+  expect(top()).toBe(AUTH)
+})
+
 test('a picker keeps the vault open only until the return', async () => {
   setBackgroundAuthEnabled(false)
   openPicker()

@@ -63,6 +63,7 @@ export function useAuth() {
     isPrivateMode.value = query.from === 'private_mode'
     isNormalStart = !query.redirect && query.from !== 'resume' && !isPrivateMode.value
     redirect = query.redirect as PageUrl | undefined
+    popGesture.value = isPrivateMode.value ? 'close' : 'none'
     // The launch page may have been replaced before it closed the splash screen.
     closeSplash()
   })
@@ -70,7 +71,6 @@ export function useAuth() {
   onShow(() => {
     // Locked again before this page has closed: the user must unlock again.
     if (lock.isResumeAuthActive && !isPrivateMode.value) isLeaving = false
-    setSwipeBack()
     if (promptedAt !== undefined) void replacePrompt(promptedAt)
     else if (performance.now() - promptEndedAt > PROMPT_CLOSE_TIME) void authenticate()
   })
@@ -83,10 +83,6 @@ export function useAuth() {
     // The private mode page must not replace the lock after a return.
     if (isPrivateMode.value && promptedAt === undefined) goBack()
   })
-
-  function setSwipeBack(): void {
-    popGesture.value = isPrivateMode.value && isLeaving ? 'close' : 'none'
-  }
 
   /** Phones end the prompt when the user leaves the app, and some never answer it then. */
   async function replacePrompt(oldPrompt: number): Promise<void> {
@@ -185,7 +181,6 @@ export function useAuth() {
   /** Opens the page below, or the home page if there is none. */
   function goBack(): void {
     isLeaving = true
-    setSwipeBack()
     leave(navigateBackWithFallback, { animationType: 'none' })
   }
 
