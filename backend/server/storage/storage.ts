@@ -37,13 +37,18 @@ const hasRunOut = (backend: Backend, { exp }: { exp: number }) => exp * 1000 <= 
 const objectKey = ({ req }: Request) =>
   req.path.slice(1) + (`?${req.query('x-tos-process')}`.startsWith(FRAME) ? FRAME : '')
 
+/** Whoever uploads a file owns it until it passes to somebody else who shows it. */
+function ownerOf({ state }: Backend, { req }: Request): string {
+  const key = req.path.slice(1)
+  return state.objects.get(key)?.owner ?? key.split('/')[1] ?? ''
+}
+
 /** Everybody writes into his own folder, but not over a file that now belongs to somebody else. */
 function mayWrite(backend: Backend, context: Request): boolean {
   const right = credentialOf(backend, context)
   const key = context.req.path.slice(1)
   const [, uploader] = key.split('/')
-  const { owner = uploader } = backend.state.objects.get(key) ?? {}
-  return Boolean(right && key.startsWith(`${right.prefix}/`)) && owner === uploader
+  return Boolean(right && key.startsWith(`${right.prefix}/`)) && ownerOf(backend, context) === uploader
 }
 
 async function put(backend: Backend, context: Request): Promise<Response> {
@@ -51,7 +56,7 @@ async function put(backend: Backend, context: Request): Promise<Response> {
   const right = credentialOf(backend, context)
   if (right && hasRunOut(backend, right)) return fail(context, 403, 'ExpiredToken')
   if (!mayWrite(backend, context)) return fail(context, 403, 'AccessDenied')
-  const [slot, owner = ''] = key.split('/')
+  const [slot] = key.split('/')
   const isVault = slot === SLOTS.vault
   const isSealed = Object.entries(VAULT_HEADERS).every(([name, value]) => context.req.header(name) === value)
   if (isVault && !isSealed) return fail(context, 403, 'AccessDenied')
@@ -74,7 +79,8 @@ async function put(backend: Backend, context: Request): Promise<Response> {
   const text = context.req.header('x-tos-meta-text')
   const object: StoredObject = {
     id: key,
-    owner,
+    // It may have passed on while the bytes came.
+    owner: ownerOf(backend, context),
     is_vault: isVault,
     mime: context.req.header('content-type') ?? 'application/octet-stream',
     size,
