@@ -169,8 +169,10 @@ it('leaves to heirs what has no tag or category, once its owner has chosen that'
   await father.ask('key_day/confirm_or_cancel', { id, is_confirm: false })
   expect(await found()).toEqual([])
 
+  const ofOther = state.moments.change('moment-xiaoman-1', { is_withheld: true })
   await toggle(father, '已删标签', '已删分类')
   expect(await found()).toEqual(own)
+  expect(state.moments.get(ofOther.id)).toEqual(ofOther)
 
   // Nor do they see what is written for a tag or category that is gone by then.
   await father.ask('moment/save', { ...story, tag_ids: [secret.id] })
