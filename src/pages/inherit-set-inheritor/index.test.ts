@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { navigateTo } from '@/kit/pages'
-import { open, runPages, service, tap } from '@/testing/pages'
+import { open, runPages, service, tap, toasts } from '@/testing/pages'
 import { newHeir } from '@/utils/inheritance'
 import HeirsPage from './index.vue'
 
@@ -47,23 +47,61 @@ test('an heir who was removed after a lost answer is removed at the service too'
   await expect.poll(() => service.requests.save).toMatchObject({ heirs: [{ id: '2', username: '乙乙' }] })
 })
 
-test('only what was changed here is sent, also when it is changed back after a lost answer', async () => {
-  const people = [
-    { username: '甲甲', phone: '13900000001', email: '' },
-    { username: '乙乙', phone: '13900000002', email: '' },
-  ]
-  const heirs = people.map((person, index) => ({ ...newHeir(), id: String(index + 1), ...person }))
+const people = [
+  { username: '甲甲', phone: '13900000001', email: '' },
+  { username: '乙乙', phone: '13900000002', email: '' },
+]
+const heirs = people.map((person, index) => ({ ...newHeir(), id: String(index + 1), ...person }))
+
+/** As the management page does. */
+async function openForHeirs() {
   await open('/pages/launch/index')
   navigateTo({
     url: `/${HEIRS}`,
     success: ({ eventChannel }) => eventChannel.emit('inherit:heirs', { heirs, isSingle: false }),
   })
   await expect.poll(() => document.querySelectorAll('input').length).toBe(6)
-  service.answers = { save: service.LOST }
-  for (const username of ['丙丙', '乙乙']) {
-    fill([people[0]!, { ...people[1]!, username }].flatMap((person) => Object.values(person)))
+  service.requests = {}
+}
+const renameSecond = (username: string) =>
+  fill([people[0]!, { ...people[1]!, username }].flatMap((person) => Object.values(person)))
+
+test('only what was changed here is sent, also when it is changed back after a lost answer', async () => {
+  await openForHeirs()
+  for (const [stored, username] of [
+    ['乙乙', '丙丙'],
+    ['丙丙', '乙乙'],
+  ] as const) {
+    service.answers = {
+      inherit: { heirs: [heirs[0], { ...heirs[1], username: stored }] },
+      save: service.LOST,
+    }
+    renameSecond(username)
     tap('保存')
     await expect.poll(() => service.requests.save).toMatchObject({ heirs: [{ id: '2', username }] })
     await expect.poll(() => document.querySelector('form')!.inert).toBe(false)
   }
+})
+
+test('an heir keeps what another phone has corrected, and comes back only by a second tap if it has deleted him', async () => {
+  const corrected = { phone: '13900000003', avatar: 'new.jpg' }
+  service.answers = { inherit: { heirs: [{ ...heirs[1], ...corrected }] }, save: {} }
+  await openForHeirs()
+  renameSecond('丙丙')
+  tap('保存')
+  await expect
+    .poll(() => service.requests.save)
+    .toMatchObject({ heirs: [{ id: '2', username: '丙丙', ...corrected }] })
+
+  service.answers = { inherit: { heirs: [heirs[0]] }, save: {} }
+  await openForHeirs()
+  renameSecond('丙丙')
+  tap('保存')
+  await expect.poll(toasts).toContain('「丙丙」已在其他设备上删除，再次保存会重新添加')
+  await expect.poll(() => document.querySelector('form')!.inert).toBe(false)
+  expect(service.requests.save).toBeUndefined()
+  tap('保存')
+  await expect
+    .poll(() => service.requests.save)
+    .toMatchObject({ heirs: [{ id: undefined, username: '丙丙' }] })
 })

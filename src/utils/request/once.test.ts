@@ -10,11 +10,14 @@ test('the same words keep their key for five minutes after the last try, however
   const pass = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000)
   /** Without an answer, while the phone sleeps. */
   const say = (minutesAsleep: number) =>
-    sendOnce({ url: 'moment/comment/create', data: { content: '好看' } }, async ({ header }) => {
-      keys.push(header![IDEMPOTENCY_KEY])
-      pass(minutesAsleep)
-      return [{ code: 0, message: '' }, undefined]
-    })
+    sendOnce(
+      { url: 'moment/comment/create', data: { content: '好看' }, isShowToast: true },
+      async ({ header }) => {
+        keys.push(header![IDEMPOTENCY_KEY])
+        pass(minutesAsleep)
+        return [{ code: 0, message: '' }, undefined]
+      },
+    )
   await say(10)
   pass(4)
   await say(10)
