@@ -84,13 +84,14 @@ export function versionOf(
 ): Record<Exclude<keyof KeyDayFields, 'id' | 'sessionId'>, unknown> {
   const { content, type, recurrent, isPrivate, date, endDate, remindDays } = fields
   const times = [date, endDate].map((time) => time && toServiceTime(time))
-  const time = [...times, fields.dayType].join()
+  // Only schedules have an end.
+  const time = [type, ...times, fields.dayType].join()
   const reminder =
     remindDays === NO_REMINDER ? '' : [remindDays, fields.remindTime, ...fields.reminderTypes].join()
   return {
     ...{ title: fields.title.trim(), content, location: fields.location.trim() },
-    ...{ type, recurrent, isPrivate, currentCategoryId: categoryIdOf(fields) },
-    ...{ date: time, endDate: time, dayType: time },
+    ...{ recurrent, isPrivate, currentCategoryId: categoryIdOf(fields) },
+    ...{ type: time, date: time, endDate: time, dayType: time },
     ...{ remindDays: reminder, remindTime: reminder, reminderTypes: reminder },
     images: addressesOf(fields).join(),
   }

@@ -4,7 +4,7 @@ import { onScopeDispose, ref } from 'vue'
 import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { useThisPage } from '@/hooks/useThisPage'
 import { fetchKeyDayInfo } from '@/utils/key-day/calls'
-import { normalizeKeyDayId } from '@/utils/key-day/records'
+import { type KeyDay, normalizeKeyDayId } from '@/utils/key-day/records'
 import { showError } from '@/utils/request'
 import { confirmOverwriting, confirmSavingAsNew } from '@/utils/save-questions'
 import { toastHelper } from '@/utils/toast'
@@ -16,7 +16,7 @@ export const READING = '智能分析中，请稍后保存'
 
 /** Loads the key day that is edited, and follows it while the service recognises it. */
 export function useKeyDayV3DetailSync(
-  { form, fillForm, takeOver, beginAnew }: KeyDayForm,
+  { form, fillForm, takeOver, overwrite, beginAnew }: KeyDayForm,
   { emitRefresh, onRefreshElsewhere }: KeyDayRefreshEvents,
 ) {
   const page = useThisPage()
@@ -52,11 +52,12 @@ export function useKeyDayV3DetailSync(
     const { ai_status } = answer.key_day
     const wasAnalyzing = isAnalyzing.value
     const hasFailed = wasAnalyzing && ai_status === KEY_DAY_AI_STATUS.FAILED
-    // The user can change the sentence and send it again.
-    if (hasFailed) form.aiText ||= sentence
-    else if (sentence) fillForm(answer.key_day, { keepTyped: true })
+    const { content } = form
+    if (sentence) fillForm(answer.key_day, { keepTyped: true })
     else if (loadState.value !== 'ready') fillForm(answer.key_day)
     else if (ai_status !== KEY_DAY_AI_STATUS.ANALYZING) takeOver(answer.key_day)
+    // The service shows the sentence as notes. Here the user can change it and send it again.
+    if (hasFailed && sentence) Object.assign(form, { content, aiText: sentence })
     aiAskPlaceholder.value = answer.ask
     loadState.value = 'ready'
     isAnalyzing.value = ai_status === KEY_DAY_AI_STATUS.ANALYZING
@@ -91,12 +92,21 @@ export function useKeyDayV3DetailSync(
     if (form.id && !isAnalyzing.value && loadState.value === 'ready') void load()
   })
 
+  /** Returns false if the user doesn't want to overwrite what another phone has changed. */
+  async function joinWith(stored: KeyDay, { mayOverwrite = false } = {}): Promise<boolean> {
+    if (takeOver(stored) || mayOverwrite) return true
+    if (!(await confirmOverwriting())) return false
+    // While the question was open, another phone may have made the key day private.
+    overwrite(stored)
+    return joinStored({ mayOverwrite: true })
+  }
+
   /** Another phone may have changed or deleted the key day. Returns false if nothing can be sent now. */
-  async function joinStored(): Promise<boolean> {
+  async function joinStored(options: { mayOverwrite?: boolean } = {}): Promise<boolean> {
     const [error, answer] = await fetchKeyDayInfo(form.id, undefined, { isShowToast: false, retry: true })
     const stored = answer?.key_day
     if (stored?.ai_status === KEY_DAY_AI_STATUS.ANALYZING) return toastHelper.refuse(READING)
-    if (stored) return takeOver(stored) || confirmOverwriting()
+    if (stored) return joinWith(stored, options)
     if (!error) return toastHelper.refuse(NOT_LOADED)
     if (error.code !== NOT_FOUND) {
       showError(error)
@@ -118,7 +128,7 @@ export function useKeyDayV3DetailSync(
 
   return {
     ...{ loadState, isPublishingAi, isAnalyzing, aiAskPlaceholder },
-    ...{ openKeyDay, loadForm, joinStored, stopLoading, followRecognition },
+    ...{ openKeyDay, loadForm, joinWith, joinStored, stopLoading, followRecognition },
   }
 }
 

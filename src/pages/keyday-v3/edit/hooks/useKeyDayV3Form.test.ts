@@ -1,8 +1,13 @@
+import '@/kit/stand-ins'
 import { DAY_TYPE, KEY_DAY_TYPE, RECURRENT, REMINDER_TYPE } from '@contract/key-days'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
-import { effectScope, nextTick } from 'vue'
+import { defineComponent, effectScope, nextTick } from 'vue'
+import { useKeyDayV3RefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
+import { controls } from '@/kit/controls'
+import { runPages, service } from '@/testing/pages'
 import { readKeyDay } from '@/utils/key-day/records'
+import { type KeyDayDetailSync, useKeyDayV3DetailSync } from './useKeyDayV3DetailSync'
 import { useKeyDayV3Form } from './useKeyDayV3Form'
 
 const IMAGES = ['https://a/1.jpg', 'https://a/2.jpg']
@@ -74,13 +79,14 @@ test.each([
   ],
   ['asks before it replaces the same', { title: 'A' }, { title: 'B', is_private: 1 }, undefined],
   ['never parts a date from its calendar', { date: '2026-03-06' }, { day_type: DAY_TYPE.LUNAR }, undefined],
+  ['keeps an end with its type', { endDate: '2026-03-06' }, { type: 1, recurrent: 4 }, undefined],
 ])('a save %s', (_, typed, changed, saved) => {
   const { form, fillForm, takeOver, buildUpdateRequest } = makeForm()
   fillForm(stored({}))
   Object.assign(form, typed)
   expect(takeOver(stored(changed))).toBe(saved !== undefined)
   expect(form).toMatchObject(typed)
-  expect(buildUpdateRequest()).toMatchObject(saved ?? { day_type: DAY_TYPE.SOLAR })
+  expect(buildUpdateRequest()).toMatchObject(saved ?? { day_type: DAY_TYPE.SOLAR, type: 0, recurrent: 0 })
 })
 
 test('images that were removed on another phone stay away, also if they came from here without an answer', () => {
@@ -94,4 +100,26 @@ test('images that were removed on another phone stay away, also if they came fro
   noteSent()
   expect(takeOver(stored({ title: 'A', image_urls: [there] }))).toBe(true)
   expect(buildUpdateRequest().image_urls).toEqual([there])
+})
+
+test('a key day that becomes private while the user is asked about overwriting stays private', async () => {
+  const keyDay = makeForm()
+  let detail!: KeyDayDetailSync
+  const host = defineComponent(() => {
+    detail = useKeyDayV3DetailSync(keyDay, useKeyDayV3RefreshEvents(keyDay))
+    return () => undefined
+  })
+  await runPages({ host }, ['host'])
+  keyDay.fillForm(stored({}))
+  keyDay.form.title = 'A'
+  const title = 'B'
+  const answers = [stored({ title }), stored({ title, location: 'C', is_private: 1 })]
+  service.answers = {
+    get info() {
+      return { key_day: answers.shift() }
+    },
+  }
+  controls.set('dialogs.showModal', { answer: { confirm: true } })
+  expect(await detail.joinStored()).toBe(true)
+  expect(keyDay.buildUpdateRequest()).toMatchObject({ title: 'A', location: 'C', is_private: 1 })
 })

@@ -148,20 +148,20 @@ export function useKeyDayV3Form() {
   const hasImage = ({ images }: KeyDayFields, image: UploadMediaItem) =>
     images.some(({ url }) => url === addressOf(image))
 
-  /** A key day without a type is shown with the first one. */
-  function shownFieldsOf(keyDay: KeyDay): KeyDayFields {
+  /** A key day without a type is shown with the first one. Loaded again it keeps that, whatever the user has chosen. */
+  function shownFieldsOf(keyDay: KeyDay, firstType = loaded.type): KeyDayFields {
     const fields = fieldsOf(keyDay)
-    return { ...fields, type: fields.type || form.type }
+    return { ...fields, type: fields.type || firstType }
   }
 
   /** With `keepTyped`, what the user has entered stays where the key day has nothing. */
   function fillForm(keyDay: KeyDay, { keepTyped = false } = {}): void {
     const typed = { ...form }
-    loaded = shownFieldsOf(keyDay)
+    loaded = shownFieldsOf(keyDay, form.type)
     Object.assign(form, loaded, { aiText: '' })
     if (!keepTyped) return void (openedIn = loaded.currentCategoryId)
     for (const name of KEPT_IF_NOT_FOUND) form[name] ||= typed[name]
-    form.isPrivate = typed.isPrivate
+    form.isPrivate ||= typed.isPrivate
   }
 
   /** Takes over what was changed elsewhere since. Returns false if the user has changed the same differently. */
@@ -179,12 +179,18 @@ export function useKeyDayV3Form() {
     ]
     Object.assign(form, { id: stored.id, sessionId: stored.sessionId, images })
     const versions = { loaded: before, stored: { ...stored, images } }
+    const { recurrent } = form
     const isFree = takeOverChanges<KeyDayFields>(form, versions, versionOf)
+    // A schedule that stays one doesn't come back each year because it became a birthday elsewhere.
+    if (!isFree && form.type !== stored.type) form.recurrent = recurrent
     // What both have changed is asked about again.
     loaded = isFree ? stored : { ...before, images: stored.images }
     openedIn = stored.currentCategoryId
     return isFree
   }
+
+  /** To be called when the user overwrites what was changed elsewhere until then. */
+  const overwrite = (keyDay: KeyDay) => void (loaded = shownFieldsOf(keyDay))
 
   /** The key day was deleted elsewhere, and with it the files of its images. The rest becomes a new one. */
   function beginAnew(): void {
@@ -209,7 +215,7 @@ export function useKeyDayV3Form() {
     ...{ titlePlaceholder, dateDisplay, endDateDisplay, recurrentDisplay, remindDisplay },
     ...{ remindPickerRange, remindPickerValue, updateReminderFormByPicker, toggleReminderType },
     ...{ selectType, preselectType, selectRecurrent, preselect },
-    ...{ fillForm, takeOver, beginAnew, noteSent, buildUpdateRequest },
+    ...{ fillForm, takeOver, overwrite, beginAnew, noteSent, buildUpdateRequest },
   }
 }
 export type KeyDayForm = ReturnType<typeof useKeyDayV3Form>

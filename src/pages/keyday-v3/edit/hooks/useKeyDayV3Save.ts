@@ -8,7 +8,6 @@ import * as keyboard from '@/kit/keyboard'
 import { fetchAllKeyDays, updateKeyDay } from '@/utils/key-day/calls'
 import type { KeyDay } from '@/utils/key-day/records'
 import { navigateBackWithFallback } from '@/utils/navigation'
-import { confirmOverwriting } from '@/utils/save-questions'
 import { toastHelper } from '@/utils/toast'
 import type { KeyDayImages } from './useKeyDayImages'
 import { type KeyDayDetailSync, NOT_LOADED, READING } from './useKeyDayV3DetailSync'
@@ -74,7 +73,7 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     if (!unanswered) return true
     const stored = await findStored(unanswered, true)
     if (stored === undefined) return false
-    return !stored || keyDay.takeOver(stored) || confirmOverwriting()
+    return !stored || detail.joinWith(stored)
   }
 
   /** The others are told even if the user has left meanwhile. */
