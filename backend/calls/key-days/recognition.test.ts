@@ -69,9 +69,10 @@ it.each([
   ],
   ['后天开会，提前半天提醒', '开会，提前半天', '2026-01-17 00:00:00', { ai_status: 3 }],
   [LONG, LONG.slice(2, 32), '2026-01-16 00:00:00', { content: LONG }],
+  [[LONG, '改到后天', '下午3点'], LONG.slice(2, 32), '2026-01-17 15:00:00', { content: LONG }],
   ['有一点难过', '有一点难过', undefined, { type: 4, ai_status: 2, ask: '是哪一天呢？' }],
 ])('reads %s', (text, title, start_time, others) => {
-  const keyDay = { ...newKeyDay('somebody', NOW), texts: [text] }
+  const keyDay = { ...newKeyDay('somebody', NOW), texts: [text].flat() }
   expect(recognise(keyDay, NOW)).toMatchObject({ title, ...(start_time && { start_time }), ...others })
 })
 

@@ -363,12 +363,13 @@ export function recognise(keyDay: StoredKeyDay, now: number): Partial<StoredKeyD
   const type = wordIn(TYPE_WORDS, text) ?? (keyDay.type || KEY_DAY_TYPE.SCHEDULE)
   const isYearly = type === KEY_DAY_TYPE.BIRTHDAY || type === KEY_DAY_TYPE.ANNIVERSARY
   const title = titleOf(sentences.map(({ title }) => title).join('，'))
-  // What doesn't fit the title stands in the notes, unless these hold something else.
-  const isLost = title.length > LONGEST_TITLE && text.startsWith(keyDay.content)
+  // What doesn't fit the title stands in the notes, unless these hold something else. A new date adds nothing to them.
+  const notes = keyDay.texts.filter((_, index) => titleOf(sentences[index]!.title)).join('，')
+  const isLost = title.length > LONGEST_TITLE && notes.startsWith(keyDay.content)
   const recognised = {
     type,
     title: title.slice(0, LONGEST_TITLE) || keyDay.title || TYPE_NAMES.get(type)!,
-    content: isLost ? text : keyDay.content,
+    content: isLost ? notes : keyDay.content,
     recurrent: wordIn(RECURRENT_WORDS, text) ?? (isYearly ? RECURRENT.YEARLY : keyDay.recurrent),
   }
   if (!day) return { ...recognised, ai_status: KEY_DAY_AI_STATUS.PENDING, ask: QUESTION }
