@@ -8,8 +8,11 @@ import { publishKeyDay } from '@/utils/key-day/calls'
 import { navigateBackWithFallback } from '@/utils/navigation'
 import { toastHelper } from '@/utils/toast'
 
-/** "提前一天提醒我" asks for a notification, "短信提醒我" doesn't. */
-const asksForNotification = (text: string) => /提醒|提前/.test(text) && !/(短信|电话|闹钟)提醒/.test(text)
+const ASKS_FOR_REMINDER =
+  /提醒|提前\s*(?:\d+|[半一二两三四五六七八九十几]+)\s*个?半?(?:分|刻|小时|钟头|天|日|周|星期|礼拜|月)/
+/** "提前一天" asks for a notification, "短信提醒我" and "提前下班" don't. */
+const asksForNotification = (text: string) =>
+  ASKS_FOR_REMINDER.test(text) && !/(短信|电话|闹钟)提醒/.test(text)
 
 interface Inputs {
   /** '' for none. */
