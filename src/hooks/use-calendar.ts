@@ -93,8 +93,8 @@ async function removeOnIos(eventId: string): Promise<boolean> {
   return false
 }
 
-/** Writes entries with an alarm into the phone's own calendar. The user is told how it went. */
-export function useCalendar({ tellsFailures = true } = {}) {
+/** Writes entries with an alarm into the phone's own calendar. Unless `isSilent`, the user is told how it went. */
+export function useCalendar({ isSilent = false } = {}) {
   /** What the last operation failed with; '' if it didn't. */
   const error = ref('')
 
@@ -104,7 +104,7 @@ export function useCalendar({ tellsFailures = true } = {}) {
       return await operation()
     } catch (failure) {
       error.value = (failure as Error).message || fallback
-      if (tellsFailures) toastHelper.showToast({ title: error.value })
+      if (!isSilent) toastHelper.showToast({ title: error.value })
       return undefined
     }
   }
@@ -115,7 +115,7 @@ export function useCalendar({ tellsFailures = true } = {}) {
       const add = { android: addOnAndroid, ios: addOnIos }[platform()]
       if (!add) throw new Error('暂不支持此平台')
       const id = await add(input)
-      if (id) toastHelper.showToast({ title: '已添加到日历', icon: 'success' })
+      if (id && !isSilent) toastHelper.showToast({ title: '已添加到日历', icon: 'success' })
       return id
     }, '添加失败')
 
@@ -127,7 +127,7 @@ export function useCalendar({ tellsFailures = true } = {}) {
       if (platform() === 'ios') return removeOnIos(eventId)
       return platform() === 'android' && (await android.delete(EVENTS, eventId)) > 0
     }, '删除失败')
-    if (isRemoved) toastHelper.showToast({ title: '已从日历删除', icon: 'success' })
+    if (isRemoved && !isSilent) toastHelper.showToast({ title: '已从日历删除', icon: 'success' })
     return isRemoved ?? false
   }
 

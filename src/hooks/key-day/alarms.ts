@@ -95,7 +95,7 @@ export function expectNewAlarm(id: string, { mayBeNew = false } = {}): void {
 type Outcome = 'done' | 'failed' | 'asked'
 
 async function changeCalendar(id: string, wanted: string, isRetry: boolean): Promise<Outcome> {
-  const { addToCalendar, removeFromCalendar, error } = useCalendar({ tellsFailures: !isRetry })
+  const { addToCalendar, removeFromCalendar, error } = useCalendar({ isSilent: isRetry })
   let { entryId, entry } = readAlarms()[id] ?? { entryId: '', entry: '' }
   const keep = () => keepAlarm(id, { entryId, entry, isOutdated: entry !== wanted })
   const failure = () => (error.value ? 'failed' : 'asked')

@@ -1,6 +1,7 @@
 import { NOT_FOUND } from '@contract/envelope'
 import { KEY_DAY_AI_STATUS, TIME_DIRECTION } from '@contract/key-days'
 import { onScopeDispose, ref } from 'vue'
+import { followAlarm } from '@/hooks/key-day/alarms'
 import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { useThisPage } from '@/hooks/useThisPage'
 import { fetchKeyDayInfo } from '@/utils/key-day/calls'
@@ -113,6 +114,7 @@ export function useKeyDayV3DetailSync(
       return false
     }
     emitRefresh({ deletedId: form.id })
+    followAlarm(form.id)
     if (!(await confirmSavingAsNew())) return false
     beginAnew()
     return true

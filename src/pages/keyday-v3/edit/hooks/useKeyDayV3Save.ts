@@ -1,6 +1,6 @@
 import { type KeyDayUpdateRequest, REMINDER_TYPE } from '@contract/key-days'
-import { computed, ref } from 'vue'
-import { deleteWithAlarm, hasAlarm, writeAlarm } from '@/hooks/key-day/alarms'
+import { computed, onScopeDispose, ref } from 'vue'
+import { deleteWithAlarm, expectNewAlarm, hasAlarm, retryAlarms, writeAlarm } from '@/hooks/key-day/alarms'
 import { ensureNotifications } from '@/hooks/key-day/notifications'
 import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { useThisPage } from '@/hooks/useThisPage'
@@ -43,6 +43,10 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   let unanswered: KeyDayUpdateRequest | undefined
 
   let alarm: 'done' | 'failed' | 'asked' = 'done'
+  /** A save had no answer: the service may have another date than the phone's alarm. */
+  let isAlarmUnsure = false
+  onScopeDispose(() => isAlarmUnsure && retryAlarms())
+
   function leave(message: string): void {
     detail.stopLoading()
     if (alarm === 'failed') toastHelper.showToast({ title: '已保存，但闹钟未设置' })
@@ -83,7 +87,12 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     const request = buildUpdateRequest()
     const [error] = await updateKeyDay(request, { isShowToast: true })
     const isLost = error?.code === 0
-    if (isLost) keyDay.noteSent()
+    if (isLost) {
+      keyDay.noteSent()
+      expectNewAlarm(request.id, { mayBeNew: hasAlarm(request) })
+      isAlarmUnsure = true
+      if (!page.isOpen()) retryAlarms()
+    }
     unanswered = isLost && !request.id ? request : undefined
     if (error) return false
     events.emitRefresh({ saved: request })
