@@ -1,0 +1,71 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { defineComponent, h, ref } from 'vue'
+import { pause } from '@/kit/pause'
+import { open, runPages, service } from '@/testing/pages'
+import { touch } from '@/testing/touch'
+import { readMoment } from '@/utils/moment/records'
+import MomentCard from './MomentCard.vue'
+import PublishTopicModal from './PublishTopicModal.vue'
+import StoryCard from './StoryCard.vue'
+
+const LONG_PRESS = 600
+const PICTURE = '/static/logo.png'
+const withPhotos = (...image_urls: string[]) =>
+  readMoment({ id: '1', content: '<p>番茄很甜</p>', media: { image_urls } })
+
+let events: string[] = []
+const record = (event: string) => () => void events.push(event)
+
+/** Each card with what a long press on it does. */
+const CARDS = [
+  ['menu', () => h(StoryCard, { story: withPhotos(PICTURE), onHold: record('menu') })],
+  ['open', () => h(MomentCard, { item: withPhotos(PICTURE, PICTURE), onClick: record('open') })],
+  [
+    'menu',
+    () => h(MomentCard, { item: withPhotos(PICTURE), onClick: record('open'), onLongpress: record('menu') }),
+  ],
+] as const
+const shown = ref(0)
+const card = defineComponent(() => () => CARDS[shown.value]![1]())
+const topics = defineComponent(
+  () => () => h(PublishTopicModal, { visible: true, initialTopics: [], showFooter: false }),
+)
+
+beforeAll(() => runPages({ card, topics }, ['elsewhere']))
+afterEach(() => void vi.useRealTimers())
+
+async function press(element: Element, time: number) {
+  const { x, y, width, height } = element.getBoundingClientRect()
+  await touch('touchStart', { x: x + width / 2, y: y + height / 2 })
+  await pause(time)
+  await touch('touchEnd')
+}
+
+test('a long press does the same on photos as on the text, and where it has no meaning it is a tap', async () => {
+  await open('/card')
+  for (const [index, [expected]] of CARDS.entries()) {
+    shown.value = index
+    await pause(100)
+    for (const part of ['p', ':is(.single, .cell)']) {
+      events = []
+      await press(document.querySelector(`article ${part}`)!, LONG_PRESS)
+      await pause(100)
+      expect(events, `card ${index}, ${part}`).toEqual([expected])
+    }
+  }
+})
+
+test('a double tap chooses one topic, though the next one moves under the finger', async () => {
+  service.answers = { topics: { topics: ['1', '2', '3', '4'].map((id) => ({ id, name: `话题${id}` })) } }
+  await open('/topics')
+  const rows = () => [...document.querySelectorAll('li[role=button]')]
+  await expect.poll(() => rows().length).toBe(4)
+  await pause(500)
+  const [, second] = rows()
+  // However slow the machine is, its second tap belongs to the first.
+  vi.useFakeTimers({ toFake: ['performance'] })
+  await press(second!, 20)
+  await press(second!, 20)
+  await pause(500)
+  expect([...document.querySelectorAll('.chip')].map((chip) => chip.textContent!.trim())).toEqual(['#话题2'])
+})
