@@ -1,5 +1,6 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { bus } from '@/kit/bus'
+import { retries } from '@/kit/views/retry'
 import { useUserStore } from '@/store/modules/user'
 import { fetchUserProfile, toUserInfo, type UserProfile } from '@/utils/profile'
 
@@ -60,6 +61,8 @@ export function usePersonProfile() {
     known.clear()
     if (id.value) void load()
   })
+
+  watch(retries, () => hasFailed.value && void load())
 
   return { id, isOwn, profile, hasFailed, open, load }
 }
