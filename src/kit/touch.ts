@@ -11,6 +11,8 @@ import type { Directive } from 'vue'
  * - `touch.claim()` stops the finger from scrolling and from reaching other elements. Call it in `move` for
  *   swipes, in `longPress` for drags.
  * - Of nested elements only the innermost gets the long press.
+ * - On a `button` inside the element a long press is a tap on that button. What lies around it needs `answerTap`.
+ * - A finger that stops a rolling list doesn't start a long press.
  */
 export interface Touch {
   /** The element that listens, and the element inside it that was touched. */
@@ -39,6 +41,8 @@ const LONG_PRESS_DELAY = 500
 export const STILL_DISTANCE = 10
 /** A click comes at most this long after the finger is lifted, in ms. */
 const CLICK_DELAY = 50
+/** A list that scrolled within this time, in ms, is still rolling. */
+const ROLLING_TIME = 100
 
 /** The element that claimed the current finger, and whether an element waits for a long press. */
 let claimedBy: Element | undefined
@@ -49,6 +53,19 @@ const resetTouch = ({ isPrimary }: PointerEvent) => {
   hasLongPressTimer = false
 }
 addEventListener('pointerdown', resetTouch, { capture: true })
+
+let lastScroll: { list: Node; at: number } | undefined
+addEventListener(
+  'scroll',
+  ({ target, timeStamp }) => {
+    lastScroll = { list: target as Node, at: timeStamp }
+  },
+  { capture: true, passive: true },
+)
+const isRolling = ({ target, timeStamp }: PointerEvent) =>
+  lastScroll !== undefined &&
+  timeStamp - lastScroll.at < ROLLING_TIME &&
+  lastScroll.list.contains(target as Node)
 
 // iOS draws `:active` only in a document that listens to touches.
 document.addEventListener('touchstart', () => {}, { passive: true })
@@ -65,6 +82,8 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
   let hasMoved = false
   let wasLong = false
   const target = down.target as Element
+  const button = target.closest('button')
+  const isOnInnerButton = button !== element && element.contains(button)
   const at = ({ clientX: x, clientY: y }: PointerEvent): Touch => ({
     element,
     target,
@@ -80,12 +99,12 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
   })
 
   let timer: ReturnType<typeof setTimeout> | undefined
-  if (handlers().longPress && !hasLongPressTimer) {
+  if (handlers().longPress && !hasLongPressTimer && !isRolling(down)) {
     hasLongPressTimer = true
     timer = setTimeout(() => {
       if (!element.isConnected || (claimedBy && claimedBy !== element)) return
       wasLong = true
-      handlers().longPress?.(at(down))
+      if (!isOnInnerButton) handlers().longPress?.(at(down))
     }, handlers().longPressDelay ?? LONG_PRESS_DELAY)
   }
 
@@ -122,6 +141,12 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
   addEventListener('pointercancel', abort)
   handlers().start?.(at(down))
 }
+
+/**
+ * For what lies around a button, inside an element that takes taps: `<span @click="answerTap">`. Browsers give a
+ * finger's tap to the innermost element in reach that listens: without this, to the button.
+ */
+export const answerTap = (): void => {}
 
 /** Some browsers send no click after a long press. */
 function ensureClick(target: HTMLElement): void {

@@ -51,7 +51,7 @@ const ANIMATION_TIME = 180
  *
  *   <ul v-touch="touch">
  *     <li v-for="tag in renderItems" :key="tag.id" @click="rename(tag)">
- *       {{ tag.name }} <button @click.stop="remove(tag)" @pointerdown.stop>×</button>
+ *       {{ tag.name }} <button @click.stop="remove(tag)">×</button>
  *     </li>
  *   </ul>
  *
