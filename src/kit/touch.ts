@@ -11,8 +11,8 @@ import type { Directive } from 'vue'
  * - `touch.claim()` stops the finger from scrolling and from reaching other elements. Call it in `move` for
  *   swipes, in `longPress` for drags.
  * - Of nested elements only the innermost gets the long press.
- * - On a `button` inside the element a long press is a tap on that button. What lies around it needs `answerTap`.
- * - A finger that stops a rolling list doesn't start a long press.
+ * - On a button or link inside the element a long press is a tap on that. What lies around it needs `answerTap`.
+ * - A finger that stops a rolling list and rests there does nothing.
  */
 export interface Touch {
   /** The element that listens, and the element inside it that was touched. */
@@ -82,7 +82,8 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
   let hasMoved = false
   let wasLong = false
   const target = down.target as Element
-  const button = target.closest('button')
+  // Not `[role='button']`: rows that contain buttons have it, and can be lifted.
+  const button = target.closest("button, [role='link']")
   const isOnInnerButton = button !== element && element.contains(button)
   const at = ({ clientX: x, clientY: y }: PointerEvent): Touch => ({
     element,
@@ -99,10 +100,13 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
   })
 
   let timer: ReturnType<typeof setTimeout> | undefined
-  if (handlers().longPress && !hasLongPressTimer && !isRolling(down)) {
+  if (handlers().longPress && !hasLongPressTimer) {
     hasLongPressTimer = true
+    const stopsList = isRolling(down)
     timer = setTimeout(() => {
       if (!element.isConnected || (claimedBy && claimedBy !== element)) return
+      // No click follows either.
+      if (stopsList) return void (hasMoved = true)
       wasLong = true
       if (!isOnInnerButton) handlers().longPress?.(at(down))
     }, handlers().longPressDelay ?? LONG_PRESS_DELAY)
