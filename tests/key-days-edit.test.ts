@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { App } from '../backend/test-services'
 import { DAY_TYPE, KEY_DAY_TYPE, RECURRENT, REMINDER_TYPE } from '../contract/key-days'
+import { finger } from './finger'
 import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
 
 const ROUTE = 'pages/keyday-v3/edit/index'
@@ -59,7 +60,8 @@ test('a lunar birthday with a photo and an alarm is stored once, though the firs
   await page().getByLabel('删除').waitFor()
   await expect.poll(() => page().locator('.tile .mask').count()).toBe(0)
   // A tap on the middle of the photo opens it.
-  await page().locator('.tile').first().click()
+  const { touch } = await finger(phone)
+  await touch(page().locator('.tile').first())
   await phone.locator('.van-image-preview__image').waitFor()
   await control(phone, 'raise', 'pressBack')
   await phone.locator('.van-image-preview__image').waitFor({ state: 'hidden' })

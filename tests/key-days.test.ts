@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { finger } from './finger'
 import { BIOMETRICS_PASS, chooseFromMenu, control, onPage, signIn, startWorld } from './world'
 
 const OWNER = '13800000001'
@@ -57,6 +58,13 @@ test('what a person arranges stands on every phone, also offline, and private da
   await firstListed(second).waitFor()
   expect(await cards(second).first().textContent(), 'rows wait for what stands above').toContain(UNCONFIRMED)
   await expect.poll(() => firstListed(second).textContent()).toContain('选题会')
+
+  // A slow tap on a card's button is no long press on the card, which would ask to delete it.
+  await second.getByText('知道了').click()
+  const { touch } = await finger(second)
+  await touch(cards(second).getByText('确认', { exact: true }), 600)
+  await second.getByText('操作成功').waitFor()
+  expect(await second.getByText('确定要删除这个重要日子吗？').isVisible()).toBe(false)
 })
 
 test('whoever opens an app without a lock next sees nothing private, and nothing written is lost', async () => {

@@ -3,6 +3,7 @@ import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
 import { App, draft } from '../backend/test-services'
 import { MOMENT_BIZ } from '../contract/moments'
+import { finger } from './finger'
 import { BIOMETRICS_PASS, CLIP, control, onPage, signIn, startWorld } from './world'
 
 const WRITER = '13800000002'
@@ -45,6 +46,17 @@ test('photos and words outlive a dead phone, and are saved once', async () => {
   await phone.getByText('另外1个未添加').waitFor()
   await editor(phone).getByPlaceholder('正文').fill(TEXT)
   await expect.poll(async () => (await tiles(phone)).length).toBe(3)
+  // A tap on the middle of a photo opens it, a long press sorts.
+  const { touch, drag } = await finger(phone)
+  const tile = editor(phone).locator('.tile')
+  await touch(tile.first())
+  const preview = phone.locator('.van-image-preview__image').first()
+  await preview.waitFor()
+  await control(phone, 'raise', 'pressBack')
+  await preview.waitFor({ state: 'hidden' })
+  const [red, ...others] = await tiles(phone)
+  await drag(tile.first(), tile.nth(2))
+  await expect.poll(() => tiles(phone)).toEqual([...others, red])
 
   const reopen = async () => {
     const kill = await world.prepareKill(phone)
@@ -84,7 +96,7 @@ test('photos and words outlive a dead phone, and are saved once', async () => {
       return channels.map(({ mean }) => Math.round(mean / 100)).join('')
     }),
   )
-  expect(colours).toEqual(['300', '010', '003'])
+  expect(colours).toEqual(['010', '003', '300'])
 
   // A text draft and one that is begun with photos after it know nothing of each other.
   const text = () => editor(phone).getByPlaceholder('正文')
