@@ -9,7 +9,7 @@ let shouldClaim: (touch: Touch) => boolean
 let app: App
 let scrolled: number
 
-/** A row with a long press, in a card with a long press, in a page that scrolls. */
+/** A row with a long press and a button, in a card with a long press, in a page that scrolls. */
 beforeEach(async () => {
   events = []
   scrolled = 0
@@ -22,10 +22,13 @@ beforeEach(async () => {
   }
   app = createApp(() => {
     // The browser scrolls only what is painted.
-    const row = h('div', {
-      style: 'height: 2000px; background: linear-gradient(red, blue)',
-      onClick: record('tap'),
-    })
+    const button = h(
+      'button',
+      { style: 'margin: 0 0 0 300px; height: 50px', onClick: record('button') },
+      '确认',
+    )
+    const style = 'height: 2000px; background: linear-gradient(red, blue)'
+    const row = h('div', { style, onClick: record('tap') }, button)
     const handlers = { move, end: record('end'), cancel: record('cancel'), longPress: record('long press') }
     return withDirectives(h('div', withDirectives(row, [[vTouch, handlers]])), [
       [vTouch, { longPress: record('outer long press') }],
@@ -63,6 +66,24 @@ test(
     expect(events).toEqual(['long press', 'end', 'tap'])
   },
 )
+
+test('a slow press on a button inside is a tap on it, and a finger that stops a rolling list does nothing', async () => {
+  await touch('touchStart', { x: 315, y: 25 })
+  await pause(600)
+  await touch('touchEnd')
+  await pause(100)
+  expect(events).toEqual(['end', 'button', 'tap'])
+
+  events = []
+  const rolling = setInterval(() => (document.querySelector('#app')!.scrollTop += 2), 16)
+  await pause(100)
+  await touch('touchStart', { x: 100, y: 300 })
+  clearInterval(rolling)
+  await pause(600)
+  await touch('touchEnd')
+  await pause(100)
+  expect(events).toEqual(['end'])
+})
 
 test('a finger scrolls the page unless an element claims it', async () => {
   await dragUp()

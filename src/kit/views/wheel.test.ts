@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, ref } from 'vue'
+import { drag, touch } from '@/testing/touch'
 import { pause } from '../pause'
 import WheelPicker from './WheelPicker.vue'
 
-test('a tap on "确定" chooses the front row of a turning wheel, and a tapped row stays chosen', async () => {
+test('a tap on "确定" chooses the front row of a turning wheel, a tapped row stays chosen, and a finger holds the wheel', async () => {
   const chosen = ref<readonly number[]>([0])
   const confirmed: number[] = []
   const columns = [Array.from({ length: 30 }, (_, row) => String(row))]
@@ -37,6 +38,15 @@ test('a tap on "确定" chooses the front row of a turning wheel, and a tapped r
   press(confirm)
   await pause(500)
   expect([...confirmed, chosen.value[0]]).toEqual([7, 9, 9])
+
+  const { x, y } = wheel.getBoundingClientRect()
+  await drag({ x: x + 50, y: y + 150 }, { x: x + 50, y: y + 80 })
+  await pause(50)
+  const held = wheel.scrollTop
+  await pause(500)
+  expect([wheel.scrollTop, chosen.value[0]]).toEqual([held, 9])
+  await touch('touchEnd')
+  await expect.poll(() => chosen.value[0]).toBeGreaterThan(9)
 
   // A row that is tapped while the wheel still turns: a busy phone needs a while until it turns there.
   vi.spyOn(wheel, 'scrollTo').mockImplementation(() => {})
