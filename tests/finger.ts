@@ -9,6 +9,8 @@ const [TAP, LONG_PRESS, MOVE] = [70, 650, 300]
 
 async function middleOf(target: Locator): Promise<Point> {
   await target.scrollIntoViewIfNeeded()
+  // A list that has just scrolled takes no long press.
+  await target.page().waitForTimeout(150)
   const { x, y, width, height } = (await target.boundingBox())!
   return [x + width / 2, y + height / 2]
 }

@@ -60,9 +60,11 @@ addEventListener(
   ({ target, timeStamp }) => {
     lastScroll = { list: target as Node, at: timeStamp }
   },
-  { capture: true, passive: true },
+  { capture: true },
 )
-const isRolling = ({ target, timeStamp }: PointerEvent) =>
+/** A mouse doesn't stop a list. */
+const isRolling = ({ target, timeStamp, pointerType }: PointerEvent) =>
+  pointerType !== 'mouse' &&
   lastScroll !== undefined &&
   timeStamp - lastScroll.at < ROLLING_TIME &&
   lastScroll.list.contains(target as Node)
