@@ -186,6 +186,11 @@ test('the draft of a moment that was saved after all never harms it, nor does an
   await editor(phone).waitFor({ state: 'detached' })
   await create(phone, '记录文字')
   await expect.poll(() => text.inputValue()).toBe('三月，下雨')
+  // A question that was closed isn't answered.
+  await done(phone)
+  await phone.getByText('更新', { exact: true }).waitFor()
+  await control(phone, 'raise', 'pressBack')
+  await phone.getByText('更新', { exact: true }).waitFor({ state: 'hidden' })
   await done(phone)
   await phone.getByText('更新', { exact: true }).click()
   await editor(phone).waitFor({ state: 'detached' })
@@ -244,8 +249,55 @@ test('the draft of a moment that was saved after all never harms it, nor does an
   await done(phone)
   await phone.getByText('内容已在其他设备上更改').waitFor()
   await phone.getByText('取消', { exact: true }).click()
+  // Another phone makes it private during the question.
+  await publish(true)
   await done(phone)
+  await phone.getByText('覆盖', { exact: true }).waitFor()
+  await publish(false)
   await phone.getByText('覆盖', { exact: true }).click()
   await onPage(phone, 'pages/story-feed-detail/index').getByText('外婆八十岁了！').waitFor()
-  expect((await saved('外婆八十岁了！'))[0]!.media!.image_urls).toEqual([])
+  expect(await saved('外婆八十岁了！')).toMatchObject([{ is_public: false, media: { image_urls: [] } }])
+})
+
+test('a story that was chosen outlives lost answers, and nobody reads a new one that was given up', async () => {
+  const phone = await world.openPhone(BIOMETRICS_PASS, 'third')
+  await signIn(phone, WRITER)
+  const service = await new App(world.backend.apiOrigin).signIn(WRITER)
+  const { url } = await service.upload((await photo('red')).buffer)
+  const content = '渔船回来了'
+  const moment_time = Math.floor(Date.now() / 1000)
+  await service.ask('moment/save', draft({ content, moment_time, media: { image_urls: [url], videos: [] } }))
+  const visibilities = async () => {
+    const { moments = [] } = await service.ask('moments', { biz: MOMENT_BIZ.PERSONAL })
+    return moments.filter((moment) => moment.content === content).map(({ is_public }) => is_public)
+  }
+
+  async function publishChosen(cut: 'before' | 'after') {
+    await create(phone, '记录文字')
+    await editor(phone).getByText('选择故事').click()
+    await onPage(phone, 'pages/story-selector/index').getByText(content).last().click()
+    await expect.poll(async () => (await tiles(phone)).length).toBe(1)
+    await world.order('fault', { path: 'moment/save', times: 1, cut })
+    await done(phone)
+    await phone.getByText('网络开小差了').waitFor()
+  }
+  async function giveUp() {
+    await editor(phone).getByLabel('返回').click()
+    await phone.getByText('不保存', { exact: true }).click()
+    await editor(phone).waitFor({ state: 'detached' })
+  }
+
+  await phone.getByText(/^\s*发现/).click()
+  await publishChosen('before')
+  await giveUp()
+  await publishChosen('before')
+  await done(phone)
+  await editor(phone).waitFor({ state: 'detached' })
+  expect(await visibilities()).toEqual([true, false])
+
+  await publishChosen('after')
+  expect(await visibilities()).toEqual([true, true, false])
+  await giveUp()
+  await phone.getByText('内容可能已保存').waitFor()
+  expect(await visibilities()).toEqual([false, true, false])
 })

@@ -99,7 +99,16 @@ const LONGER_THAN_A_LINE = /[^，。？！；：、,]{18}/
 /** The class for a question whose lines can end after punctuation. With a longer part it breaks anywhere. */
 export const questionClass = (text = ''): string => (LONGER_THAN_A_LINE.test(text) ? '' : 'short-text')
 
-const modal = shallowRef<{ options: ModalOptions; answer: (isConfirmed: boolean) => void }>()
+interface ModalAnswer {
+  confirm: boolean
+  cancel: boolean
+  /** Only if the left button was tapped: a modal that was closed is cancelled, but not answered. */
+  isDeclined?: true
+}
+
+const CLOSED: ModalAnswer = { confirm: false, cancel: true }
+
+const modal = shallowRef<{ options: ModalOptions; answer: (given: ModalAnswer) => void }>()
 
 watch(modal, async () => {
   const { showDialog, closeDialog } = await loadDialogs()
@@ -115,8 +124,8 @@ watch(modal, async () => {
     confirmButtonColor: options.confirmColor,
     closeOnPopstate: false,
   }).then(
-    () => answer(true),
-    () => answer(false),
+    () => answer({ confirm: true, cancel: false }),
+    () => answer({ ...CLOSED, isDeclined: true }),
   )
 })
 
@@ -126,23 +135,22 @@ watch(modal, async () => {
  */
 export const showModal = controlledAsync('dialogs.showModal', async (options: ModalOptions) => {
   trace('modal', options.title ?? '', { content: options.content })
-  if (!areLayersAllowed()) return { confirm: false, cancel: true }
-  modal.value?.answer(false)
+  if (!areLayersAllowed()) return CLOSED
+  modal.value?.answer(CLOSED)
   let endLayer = () => {}
-  const isConfirmed = await new Promise<boolean | undefined>((resolve) => {
-    const answer = (isConfirmed?: boolean) => {
+  const given = await new Promise<ModalAnswer>((resolve) => {
+    const answer = (given: ModalAnswer) => {
       modal.value = undefined
-      resolve(isConfirmed)
+      resolve(given)
     }
-    const cancel = () => answer(false)
-    // The back key doesn't answer a question that isn't drawn yet. The lock does.
-    const close = () => (widgets || !areLayersAllowed()) && cancel()
+    // The back key doesn't close a question that isn't drawn yet. The lock does.
+    const close = () => (widgets || !areLayersAllowed()) && answer(CLOSED)
     endLayer = openLayer({ close })
     modal.value = { options, answer }
-    loadDialogs().catch(() => answer())
+    loadDialogs().catch(() => answer({ confirm: false, cancel: false }))
   })
   endLayer()
-  return { confirm: isConfirmed === true, cancel: isConfirmed === false }
+  return given
 })
 
 export const vibrateShort = controlled('dialogs.vibrateShort', (): void => void navigator.vibrate?.(15))

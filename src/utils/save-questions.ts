@@ -10,14 +10,16 @@ export const confirmOverwriting = (): Promise<boolean> =>
     confirmText: '覆盖',
   })
 
-/** Otherwise the new text becomes a moment of its own. */
-export const confirmUpdatingSaved = (): Promise<boolean> =>
-  ask({
+/** False if the new text becomes a moment of its own, undefined if the question was closed without an answer. */
+export async function confirmUpdatingSaved(): Promise<boolean | undefined> {
+  const { confirm, isDeclined } = await toastHelper.showModal({
     title: '上次的内容已保存',
     content: '是否用现在的内容更新它？',
     confirmText: '更新',
     cancelText: '另存',
   })
+  return confirm || (isDeclined ? false : undefined)
+}
 
 export const confirmSavingAsNew = (): Promise<boolean> =>
   ask({ title: '内容已被删除', content: '是否将当前文字另存为新内容？' })

@@ -75,7 +75,7 @@ test('a poster gets text and pictures, and no empty blocks', () => {
   expect(buildShareStoryData({ text: '<img src=y>' }).content).toEqual([])
 })
 
-test('a moment whose save had no answer is found by all that was written, not by its time', async () => {
+test('a moment whose save had no answer is found by its time together with what was written', async () => {
   setActivePinia(createPinia())
   startService()
   const stored = { id: 'old', moment_time: 1_700_000_000, media: { image_urls: ['a'] } }
@@ -85,6 +85,7 @@ test('a moment whose save had no answer is found by all that was written, not by
   const sent = { title: '', content: '', momentTime: stored.moment_time }
   expect(await findSentMoment({ ...sent, media: ['b'] })).toMatchObject({ id: 'sent' })
   expect(await findSentMoment({ ...sent, media: ['c'] })).toBe(false)
+  expect(await findSentMoment({ ...sent, media: ['b'], momentTime: sent.momentTime + 1 })).toBe(false)
   service.answers = {}
   expect(await findSentMoment({ ...sent, media: ['b'] })).toBeUndefined()
 })

@@ -1,8 +1,7 @@
 import { NOT_FOUND } from '@contract/envelope'
 import type { MomentSaveRequest } from '@contract/moments'
-import { deleteMoment, fetchMomentsOfMonth, requestMomentDetail } from './calls'
+import { fetchMomentsOfMonth, requestMomentDetail } from './calls'
 import type { Moment, MomentMedia } from './records'
-import { announceGone } from './story-changes'
 
 /** A new moment that was sent, and nobody knows yet whether the service has it. */
 export interface SentMoment {
@@ -12,7 +11,7 @@ export interface SentMoment {
   content: string
   /** In seconds. */
   momentTime: number
-  /** Addresses, which no other moment has. */
+  /** Addresses. A moment that was copied from another has the same. */
   media: string[]
 }
 
@@ -36,11 +35,11 @@ const CHINA_AHEAD = 8 * 60 * 60
 /** The service counts months in China's time: "2026-12". */
 const monthOf = (seconds: number) => new Date((seconds + CHINA_AHEAD) * 1000).toISOString().slice(0, 7)
 
-/** Another moment may have the same time or the same words, but none has the same photos. */
+/** Another moment may have the same time, words or photos, but not together. */
 function isSent(stored: Moment, sent: SentMoment): boolean {
   const found = toSentMoment(stored)
   const hasSamePhoto = found.media.some((url) => sent.media.includes(url))
-  return hasSamePhoto || (found.momentTime === sent.momentTime && hasSameContent(found, sent))
+  return found.momentTime === sent.momentTime && (hasSamePhoto || hasSameContent(found, sent))
 }
 
 /** The moment if the service has it, false if not, undefined if that can't be found out. */
@@ -54,16 +53,4 @@ export async function findSentMoment(
   }
   const [, found] = await fetchMomentsOfMonth(monthOf(sent.momentTime), { isShowToast })
   return found && (found.find((stored) => isSent(stored, sent)) ?? false)
-}
-
-/** The user has given up what he had sent. Returns false if it may still be there. */
-export async function withdrawSentMoment(sent: SentMoment): Promise<boolean> {
-  const stored = await findSentMoment(sent, false)
-  if (!stored) return stored === false
-  // Another phone has gone on with it.
-  if (!hasSameContent(toSentMoment(stored), sent)) return false
-  const isGone = await deleteMoment(stored.id)
-  // Lists may have loaded it meanwhile.
-  if (isGone) announceGone(stored.id)
-  return isGone
 }

@@ -1,12 +1,10 @@
-import { arrivedVersions, lastKnownVersion, takeOverChanges } from '../save-questions'
+import { arrivedVersions, lastKnownVersion } from '../save-questions'
 import { type MomentFields, versionOf } from './fields'
 
 /** What an editor knows of the stored moment, to tell what it has sent itself from what another phone has changed. */
 export interface KnownVersions {
   /** The stored moment at the last look; missing if it isn't known to be stored. */
   seen?: MomentFields
-  /** The same without what was sent from here. */
-  original?: MomentFields
   /** Sent since the last look without an answer: the service may have it. */
   sent?: MomentFields
 }
@@ -15,7 +13,7 @@ export interface KnownVersions {
  * Looks at what the service has now. `before` is the last version that was known until then: where the stored one
  * differs, another phone has changed it. `removed` are the photos and videos whose files it has deleted.
  */
-export function lookAgain({ seen, original, sent }: KnownVersions, stored: MomentFields) {
+export function lookAgain({ seen, sent }: KnownVersions, stored: MomentFields) {
   // A new moment is found by what was sent. One from an earlier visit is taken as it is.
   const loaded = seen ?? sent ?? stored
   const known = { loaded, sent: sent && [sent], stored }
@@ -24,7 +22,5 @@ export function lookAgain({ seen, original, sent }: KnownVersions, stored: Momen
   const removed = [before, ...arrivedVersions(known, versionOf)]
     .flatMap(({ selectedMedia }) => selectedMedia)
     .filter(({ url }) => !kept.includes(url))
-  const rest = { ...stored }
-  takeOverChanges(rest, { loaded: before, stored: original ?? stored }, versionOf)
-  return { before, removed, versions: { seen: stored, original: rest } }
+  return { before, removed }
 }

@@ -3,10 +3,11 @@ import { ref } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
 import * as keyboard from '@/kit/keyboard'
-import { requestMomentDetail, saveMoment } from '@/utils/moment/calls'
-import { isSameVersion, toSaveRequest } from '@/utils/moment/fields'
+import { withTimeout } from '@/kit/with-timeout'
+import { requestMomentDetail, saveMoment, updateMomentPublic } from '@/utils/moment/calls'
+import { fieldsOf, isSameVersion, type MomentFields, toSaveRequest } from '@/utils/moment/fields'
 import type { Moment } from '@/utils/moment/records'
-import { findSentMoment, hasSameContent, toSentMoment, withdrawSentMoment } from '@/utils/moment/sent-moment'
+import { findSentMoment, hasSameContent, toSentMoment } from '@/utils/moment/sent-moment'
 import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
 import { confirmOverwriting, confirmSavingAsNew, confirmUpdatingSaved } from '@/utils/save-questions'
@@ -16,6 +17,8 @@ import type { MomentForm } from './useMomentForm'
 import type { useMomentMedia } from './useMomentMedia'
 
 const LEAVE_DELAY = 600
+/** How long the user waits to learn what became of a save that he has given up, in ms. */
+const CHECK_TIME = 4000
 
 /** Saves the moment, tells the pages that show it, and leaves. */
 export function useMomentEditorSave(
@@ -27,8 +30,10 @@ export function useMomentEditorSave(
   const page = useThisPage()
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
-  /** False if an earlier visit has saved the moment: giving up the changes of this one must not delete it. */
-  let mayBeCreatedHere = false
+  /** Without an answer, in order. A new moment has no id. `before` is what the service had until then. */
+  const lostSaves: { id?: string; before?: MomentFields; sent: MomentFields }[] = []
+  /** False if an earlier visit has sent the new moment: the user may have found it meanwhile. */
+  const isCreatedHere = () => lostSaves.some(({ id }) => !id)
 
   const hasWritten = () => hasContent.value || toastHelper.refuse('请输入内容或添加媒体')
 
@@ -66,13 +71,19 @@ export function useMomentEditorSave(
     if (!form.unanswered) return true
     const stored = await findSentMoment(form.unanswered)
     if (stored === undefined) return false
+    if (!stored) {
+      form.unanswered = undefined
+      return true
+    }
     const isKnown =
-      stored &&
-      (mayBeCreatedHere || hasSameContent(toSentMoment(stored), toSentMoment(toSaveRequest(written()))))
-    const isThisOne = isKnown || (stored && (await confirmUpdatingSaved()))
+      isCreatedHere() || hasSameContent(toSentMoment(stored), toSentMoment(toSaveRequest(written())))
+    const isThisOne = isKnown || (await confirmUpdatingSaved())
+    if (isThisOne === undefined) return false
     form.unanswered = isThisOne ? toSentMoment(stored) : undefined
-    if (!isThisOne) return true
-    return (await joinWith(stored)) && (isKnown || renewVisibility(stored.id))
+    if (isThisOne) return (await joinWith(stored)) && (isKnown || renewVisibility(stored.id))
+    // By its time the new one is told from the stored one, which may have the same photos.
+    if (form.momentTime === stored.moment_time) form.momentTime++
+    return true
   }
 
   /** Returns the id, or undefined after an error. */
@@ -88,8 +99,8 @@ export function useMomentEditorSave(
     const [error, savedId] = await saveMoment(request)
     if (!error) return savedId
     if (error.code === 0) {
+      lostSaves.push({ id, before: moment.versions.value.seen, sent })
       moment.versions.value = { ...moment.versions.value, sent }
-      mayBeCreatedHere ||= !id
     } else form.unanswered = noteBefore
     return undefined
   }
@@ -128,40 +139,57 @@ export function useMomentEditorSave(
   }
 
   /** Pages that show the moment get what the service has now. Only public moments stand in the feeds. */
-  async function announce(id: string): Promise<void> {
+  async function announce(id: string): Promise<Moment | undefined> {
     const wasEdited = id === editedId.value
     if (wasEdited && !isPublic.value) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
     const [, stored] = await requestMomentDetail(id, { isShowToast: false, retry: true })
-    if (!stored) return
+    if (!stored) return undefined
     bus.emit('updateShortNote', stored)
     const action = wasEdited ? 'update' : 'create'
     if (stored.is_public) bus.emit('storyFeedMomentPatched', { action, id, moment: stored })
+    return stored
   }
 
   /** Whether the service may have something that the user hasn't seen saved. */
-  function mayHaveArrived(): boolean {
-    const { seen, original, sent } = moment.versions.value
-    return sent !== undefined || (seen !== undefined && !isSameVersion(original!, seen))
+  const mayHaveArrived = () => lostSaves.length > 0
+
+  /** Leaves what was sent without an answer, and tells the user so unless the service is known to be as before. */
+  async function giveUp(): Promise<void> {
+    const isAsBefore = editedId.value ? putBack(editedId.value) : hideNew()
+    if (await withTimeout(isAsBefore, CHECK_TIME, false)) return
+    toastHelper.showToast({ title: '网络异常，内容可能已保存' })
   }
 
-  /** The user gives up what may have arrived. Returns false if it may still be there. */
-  async function withdraw(): Promise<boolean> {
-    const id = editedId.value
-    if (!id) return !form.unanswered || !mayBeCreatedHere || withdrawSentMoment(form.unanswered)
-    if (!mayHaveArrived()) return true
+  /** Nobody else may read a new story that its author has thrown away. */
+  async function hideNew(): Promise<boolean> {
+    if (!form.unanswered) return true
+    const stored = await findSentMoment(form.unanswered, false)
+    if (!stored) return stored === false
+    const { id } = stored
+    if (stored.is_public && isCreatedHere()) {
+      await updateMomentPublic(id, false)
+      bus.emit('storyFeedMomentPatched', { action: 'delete', id })
+    }
+    void announce(id)
+    return false
+  }
+
+  /** Only if the service has exactly the one version that was sent: else another phone may have gone on with it. */
+  async function putBack(id: string): Promise<boolean> {
+    const [lost, ...others] = lostSaves
+    if (!lost) return true
     const [error, stored] = await requestMomentDetail(id, { isShowToast: false })
     if (!stored) return error?.code === NOT_FOUND
-    const { original, seen } = moment.look(stored)
-    if (isSameVersion(original, seen)) return true
-    const kept = seen.selectedMedia.map(({ url }) => url)
-    const selectedMedia = original.selectedMedia.filter(({ url }) => kept.includes(url))
-    if (selectedMedia.length < original.selectedMedia.length)
-      toastHelper.showToast({ title: '已删除的照片和视频无法恢复' })
-    const request = { ...toSaveRequest({ ...original, selectedMedia }), id, is_public: isPublic.value }
-    const [failure] = await saveMoment(request)
-    void announce(id)
-    return !failure
+    const before = lost.before!
+    if (!others.length && isSameVersion(fieldsOf(stored), lost.sent)) {
+      // The service has deleted the files of the others.
+      const kept = lost.sent.selectedMedia.map(({ url }) => url)
+      const selectedMedia = before.selectedMedia.filter(({ url }) => kept.includes(url))
+      await saveMoment({ ...toSaveRequest({ ...before, selectedMedia }), id, is_public: stored.is_public })
+    }
+    const now = await announce(id)
+    return now !== undefined && isSameVersion(fieldsOf(now), before)
   }
 
-  return { isSaving, onSave, mayHaveArrived, withdraw }
+  return { isSaving, onSave, mayHaveArrived, giveUp }
 }

@@ -85,7 +85,7 @@ export function useMomentForm() {
     // Canned answers may bring another moment.
     if (stored?.id !== editedId.value) return void (loadState.value = 'failed')
     const fields = fieldsOf(stored)
-    versions.value = { seen: fields, original: fields }
+    versions.value = { seen: fields }
     isPublic.value = stored.is_public
     isMediaFirst.value = getInitialHasMedia(stored)
     fillIn(toShown(fields))
@@ -98,17 +98,13 @@ export function useMomentForm() {
     form.selectedMedia = form.selectedMedia.filter((item) => !gone.includes(addressOf(item)))
   }
 
-  function look(stored: Moment) {
-    const { versions: now, ...rest } = lookAgain(versions.value, fieldsOf(stored))
-    versions.value = now
-    // The editor never changes who can read a stored moment.
-    isPublic.value = stored.is_public
-    return { ...rest, ...now }
-  }
-
   /** Takes over what another phone has changed. Returns false if the user has changed the same differently. */
   function takeOver(stored: Moment): boolean {
-    const { before, removed, seen } = look(stored)
+    const seen = fieldsOf(stored)
+    const { before, removed } = lookAgain(versions.value, seen)
+    versions.value = { seen }
+    // The editor never changes who can read a stored moment.
+    isPublic.value = stored.is_public
     const isFree = takeOverChanges(form, { loaded: toShown(before), stored: toShown(seen) }, (fields) =>
       versionOf(withAddresses(fields)),
     )
@@ -148,7 +144,7 @@ export function useMomentForm() {
 
   return {
     ...{ form, written, isPublic, isMediaFirst, editedId, loadState, hasContent, drafts },
-    ...{ isChanged, loadMoment, look, takeOver, becomeNew, versions },
+    ...{ isChanged, loadMoment, takeOver, becomeNew, versions },
   }
 }
 
