@@ -120,6 +120,32 @@ test('photos and words outlive a dead phone, and are saved once', async () => {
   await editor(phone).waitFor({ state: 'detached' })
   await create(phone, '记录文字')
   await expect.poll(() => text().inputValue()).toBe('明天买米')
+  await editor(phone).getByLabel('返回').click()
+
+  // "另存" keeps the first moment, also if the answer to the second is lost: photo and chosen time are the same.
+  async function loseSave(cut: 'before' | 'after', question?: string) {
+    await world.order('fault', { path: 'moment/save', times: 1, cut })
+    await done(phone)
+    if (question) await phone.getByText(question, { exact: true }).click()
+    await phone.getByText('网络开小差了').waitFor()
+  }
+  const thirdChooser = phone.waitForEvent('filechooser')
+  await create(phone, '从相册选择')
+  await (await thirdChooser).setFiles(await photo('black'))
+  await text().fill('年夜饭')
+  await editor(phone)
+    .getByText(/^\d{4}\.\d\d/)
+    .click()
+  await phone.getByText('确定', { exact: true }).click()
+  await expect.poll(() => editor(phone).locator('.tile .mask').count()).toBe(0)
+  await loseSave('after')
+  await leaveDraft('年夜饭，饺子')
+  await create(phone, '从相册选择')
+  await loseSave('before', '另存')
+  await done(phone)
+  await editor(phone).waitFor({ state: 'detached' })
+  const { moments: dinners = [] } = await service.ask('moments', { biz: MOMENT_BIZ.PERSONAL })
+  expect(dinners.map(({ content }) => content)).toEqual(expect.arrayContaining(['年夜饭', '年夜饭，饺子']))
 })
 
 test('the draft of a moment that was saved after all never harms it, nor does an edit what others changed', async () => {
@@ -265,7 +291,7 @@ test('a story that was chosen outlives lost answers, and nobody reads a new one 
   const service = await new App(world.backend.apiOrigin).signIn(WRITER)
   const { url } = await service.upload((await photo('red')).buffer)
   const content = '渔船回来了'
-  const moment_time = Math.floor(Date.now() / 1000)
+  const moment_time = Math.floor(Date.now() / 1000) - 5
   await service.ask('moment/save', draft({ content, moment_time, media: { image_urls: [url], videos: [] } }))
   const visibilities = async () => {
     const { moments = [] } = await service.ask('moments', { biz: MOMENT_BIZ.PERSONAL })

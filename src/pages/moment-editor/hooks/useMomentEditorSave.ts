@@ -17,7 +17,7 @@ import type { MomentForm } from './useMomentForm'
 import type { useMomentMedia } from './useMomentMedia'
 
 const LEAVE_DELAY = 600
-/** How long the user waits to learn what became of a save that he has given up, in ms. */
+/** How long to look for what became of a save before the user is told that it may have arrived, in ms. */
 const CHECK_TIME = 4000
 
 /** Saves the moment, tells the pages that show it, and leaves. */
@@ -30,7 +30,7 @@ export function useMomentEditorSave(
   const page = useThisPage()
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
-  /** Without an answer, in order. A new moment has no id. `before` is what the service had until then. */
+  /** Those without an answer, in order. A new moment has no id. `before` is what the service had until then. */
   const lostSaves: { id?: string; before?: MomentFields; sent: MomentFields }[] = []
   /** False if an earlier visit has sent the new moment: the user may have found it meanwhile. */
   const isCreatedHere = () => lostSaves.some(({ id }) => !id)
@@ -153,7 +153,7 @@ export function useMomentEditorSave(
   /** Whether the service may have something that the user hasn't seen saved. */
   const mayHaveArrived = () => lostSaves.length > 0
 
-  /** Leaves what was sent without an answer, and tells the user so unless the service is known to be as before. */
+  /** Deletes nothing that may have arrived, but tells the user, unless the service is known to be as before. */
   async function giveUp(): Promise<void> {
     const isAsBefore = editedId.value ? putBack(editedId.value) : hideNew()
     if (await withTimeout(isAsBefore, CHECK_TIME, false)) return
