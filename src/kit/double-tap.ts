@@ -15,6 +15,20 @@ export function ignoreSecondTap(): void {
   if (first.isMouse) blockMouse()
 }
 
+let removedAt = -MAX_TIME
+
+/**
+ * For a tap that removes an entry: the next one slides under the finger. Returns false for the second tap of a double
+ * tap.
+ */
+export function mayRemove(): boolean {
+  if (performance.now() - removedAt < MAX_TIME) return false
+  removedAt = performance.now()
+  // After the last entry something else slides there.
+  ignoreSecondTap()
+  return true
+}
+
 addEventListener(
   'pointerdown',
   ({ clientX: x, clientY: y, pointerType }) => {

@@ -1,12 +1,11 @@
 import { computed, onScopeDispose } from 'vue'
 import { MOMENT_EDITOR_MAX_MEDIA, pickMomentMedia } from '@/hooks/upload/pickMomentMedia'
 import { useTosUploader } from '@/hooks/upload/useTosUploader'
+import { mayRemove } from '@/kit/double-tap'
 import * as keyboard from '@/kit/keyboard'
 import type { EditorMediaItem } from '@/utils/moment'
 import { isRunning } from '@/utils/upload-task'
 import type { MomentForm } from './useMomentForm'
-
-const REMOVE_PAUSE = 400
 
 /** The photos of a moment, or its one video, each with its own upload. */
 export function useMomentMedia({ form, drafts }: MomentForm) {
@@ -26,12 +25,8 @@ export function useMomentMedia({ form, drafts }: MomentForm) {
     form.selectedMedia = [...form.selectedMedia, ...picked]
   }
 
-  let removedAt = -REMOVE_PAUSE
-
   function removeMedia(id: string): void {
-    // The next photo slides under the finger of a double tap.
-    if (performance.now() - removedAt < REMOVE_PAUSE) return
-    removedAt = performance.now()
+    if (!mayRemove()) return
     replaceMedia(form.selectedMedia.filter((item) => item.id !== id))
   }
 

@@ -3,12 +3,11 @@ import { dropPicked } from '@/hooks/upload/dropPicked'
 import { pickUploadTasks } from '@/hooks/upload/pickUploadTasks'
 import { usePictureSelector } from '@/hooks/upload/picture-selector'
 import { useTosUploader } from '@/hooks/upload/useTosUploader'
+import { mayRemove } from '@/kit/double-tap'
 import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
 import { isRunning } from '@/utils/upload-task'
 import { type KeyDayForm, MAX_IMAGES } from './useKeyDayV3Form'
-
-const REMOVE_PAUSE = 400
 
 /** The images of a key day, each with its own upload. */
 export function useKeyDayImages({ form }: KeyDayForm) {
@@ -37,12 +36,8 @@ export function useKeyDayImages({ form }: KeyDayForm) {
   /** Chosen on this page, also if the recognition has put the stored ones in their place. */
   const ownIds = new Set<string>()
 
-  let removedAt = -REMOVE_PAUSE
-
   function removeImage(image: UploadMediaItem): void {
-    // The next image slides under the finger of a double tap.
-    if (performance.now() - removedAt < REMOVE_PAUSE) return
-    removedAt = performance.now()
+    if (!mayRemove()) return
     form.images = form.images.filter(({ id }) => id !== image.id)
     dropPicked([image])
   }
