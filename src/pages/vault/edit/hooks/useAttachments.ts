@@ -1,5 +1,7 @@
-import { computed, shallowRef } from 'vue'
+import { until } from '@vueuse/core'
+import { computed, getCurrentScope, ref, shallowRef } from 'vue'
 import { distinct } from '@/hooks/list/usePagedList'
+import { dropPicked } from '@/hooks/upload/dropPicked'
 import { useTosUploader } from '@/hooks/upload/useTosUploader'
 import { MAX_VAULT_FILES, MAX_VAULT_MEDIA, pickVaultAttachments } from '@/hooks/vault/pickVaultAttachments'
 import { useAttachmentState } from '@/hooks/vault/useAttachmentState'
@@ -66,6 +68,8 @@ export function useAttachments(fileId: () => string, title: () => string) {
     void uploader.uploadItems(chosen)
   }
 
+  const scope = getCurrentScope()!
+  const stage = ref<'open' | 'saving' | 'saved' | 'left'>('open')
   let isPicking = false
   async function pick(kind: 'camera' | 'media' | 'file'): Promise<void> {
     if (isPicking) return
@@ -74,7 +78,10 @@ export function useAttachments(fileId: () => string, title: () => string) {
       kind === 'file' ? MAX_VAULT_FILES - files.value.length : MAX_VAULT_MEDIA - medias.value.length
     const chosen = await pickVaultAttachments(kind, room)
     isPicking = false
-    add(chosen)
+    // The picker may have copied until now. A running save doesn't know these files, and after "放弃修改" nobody wants them.
+    await until(stage).not.toBe('saving')
+    if (stage.value === 'saved' || (stage.value === 'open' && scope.active)) add(chosen)
+    else dropPicked(chosen)
   }
 
   /** An item can have the same photo twice: this removes one copy. */
@@ -138,11 +145,13 @@ export function useAttachments(fileId: () => string, title: () => string) {
 
   /** Ends the uploads from this editor that aren't attached yet. */
   function discard(): void {
+    if (stage.value !== 'saved') stage.value = 'left'
     const own = Object.values(drafts.drafts).filter((draft) => draft.scopeKey === scopeKey)
     void drafts.removeDrafts(own.map(({ taskId }) => taskId))
   }
 
   return {
+    stage,
     items,
     medias,
     files,

@@ -1,5 +1,5 @@
 import { NOT_FOUND } from '@contract/envelope'
-import { ref } from 'vue'
+import { computed } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
 import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
@@ -28,7 +28,9 @@ export function useVaultSave({
 }: ReturnType<typeof useVaultForm>) {
   const drafts = useSafeBoxAttachmentDraftStore()
   const { waitFor, leave } = useThisPage()
-  const isSaving = ref(false)
+  const { stage } = attachments
+  /** Stays true after a success: the page is leaving, and nothing can be typed or saved any more. */
+  const isSaving = computed(() => stage.value === 'saving' || stage.value === 'saved')
   /** An item that was deleted on another phone and is saved as a new one. */
   let formerId: string | undefined
   /** Whether the service may have something that was sent without an answer. */
@@ -114,10 +116,10 @@ export function useVaultSave({
     if (attachments.hasRunning()) return toast('媒体上传中，请稍候')
     const unsent = attachments.findUnsent()
     if (unsent.length) return toast(unsent.every(canRetry) ? '媒体上传失败，请重试' : '文件是空的，无法上传')
-    isSaving.value = true
+    stage.value = 'saving'
     const isSaved = await waitFor('保存中...', send())
-    // After a success the page is leaving: nothing can be typed or saved any more.
-    if (!isSaved) return void (isSaving.value = false)
+    stage.value = isSaved ? 'saved' : 'open'
+    if (!isSaved) return
     toast('保存成功', 'success')
     hasLostAnswer = false
     abandon()

@@ -1,0 +1,76 @@
+import '@/kit/stand-ins'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { nextTick } from 'vue'
+import { controls } from '@/kit/controls'
+import { files } from '@/kit/files'
+import { PICKED } from '@/kit/media'
+import { navigateTo } from '@/kit/pages'
+import { pause } from '@/kit/pause'
+import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
+import { useSafeVaultStore } from '@/store/modules/safe-vault'
+import { useUserStore } from '@/store/modules/user'
+import { currentRoute, open, runPages, service, tap, type } from '@/testing/pages'
+import EditPage from './index.vue'
+
+const VAULT = 'pages/vault/index'
+const EDITOR = 'pages/vault/edit/index'
+/** In ms. */
+const COPYING_TIME = 500
+
+beforeAll(async () => {
+  await runPages({ [EDITOR]: EditPage }, [VAULT])
+  const fields = ['endpoint', 'region', 'access_key', 'secret_key', 'security_token', 'bucket']
+  service.answers.tmp_key = Object.fromEntries(fields.map((field) => [field, field]))
+})
+
+beforeEach(async () => {
+  controls.reset()
+  useUserStore().$patch({ token: 'token', userInfo: { id: 'me' } })
+  controls.set('native-upload-engine.startTasks', { answer: { success: true } })
+  // The engine has no picker.
+  controls.set('native-upload-engine.getCapabilities', { answer: { success: true } })
+  controls.set('android.openDocuments', { answer: ['content://a', 'content://b', 'content://c'] })
+  controls.set('android.openInputStream', { answer: new Blob(['text']), delay: COPYING_TIME })
+  useSafeBoxAttachmentDraftStore().drafts = {}
+  for (const { path } of await files.list(PICKED)) await files.remove(path)
+  await open(`/${VAULT}`)
+  useSafeVaultStore().setSafeBoxToken('vault')
+  await new Promise<void>((complete) => navigateTo({ url: `/${EDITOR}`, complete }))
+  await type('租房')
+})
+
+const press = (text: string) =>
+  [...document.querySelectorAll<HTMLElement>('.cell')].find((cell) => cell.innerText.includes(text))!.click()
+const copies = async () => (await files.list(PICKED)).length
+const targets = () =>
+  Object.values(useSafeBoxAttachmentDraftStore().drafts).map(({ safeBoxFileId }) => safeBoxFileId)
+
+test('a double tap removes one file', async () => {
+  press('附件')
+  const buttons = () => document.querySelectorAll<HTMLElement>('.row .delete')
+  await expect.poll(() => buttons().length).toBe(3)
+  buttons()[0]!.click()
+  await nextTick()
+  buttons()[0]!.click()
+  await expect.poll(copies).toBe(2)
+  expect(buttons()).toHaveLength(2)
+})
+
+test.each([
+  ['dropped after "放弃修改"', 0, []],
+  ['attached after a save that ends before', 0, ['7', '7', '7']],
+  ['attached after a save that ends later', 2 * COPYING_TIME, ['7', '7', '7']],
+])('what a picker still copies is %s', async (_, delay, expected) => {
+  service.answers.save = pause(delay).then(() => ({ id: '7' }))
+  press('附件')
+  if (expected.length) tap('保存')
+  else {
+    document.querySelector<HTMLElement>('[aria-label="返回"]')!.click()
+    await expect.poll(() => document.body.innerText).toContain('放弃修改？')
+    tap('放弃修改')
+  }
+  await expect.poll(currentRoute).toBe(VAULT)
+  await pause(2 * COPYING_TIME)
+  expect(targets()).toEqual(expected)
+  await expect.poll(copies).toBe(expected.length)
+})
