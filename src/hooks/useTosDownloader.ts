@@ -7,6 +7,7 @@ import { useTosCredentialStore } from '@/store/modules/tos-credential'
 import {
   addNativeEngineListeners,
   cancelDownload,
+  CREDENTIAL_FAILURE,
   downloadFiles,
   hasNativeUploadEngine,
 } from '@/utils/native-upload-engine'
@@ -45,8 +46,6 @@ interface DownloadEvent {
 }
 
 const FAILED = '下载失败'
-const CREDENTIAL_FAILURE =
-  /^$|下载失败|expiredtoken|tokenexpired|invalidsecuritytoken|security token|credential|400|403/i
 
 /** A name that can't lead to another folder. */
 function safeFileName(name = ''): string {
@@ -137,7 +136,8 @@ export function useTosDownloader() {
   function retryOrFail(download: Download, { errorCode = '', errorMessage }: DownloadEvent): void {
     const message = errorMessage || FAILED
     if (download.hasNewCredential) return download.fail(new Error('TOS 临时凭证刷新超过 2 次，请稍后重试'))
-    if (!CREDENTIAL_FAILURE.test(`${errorCode} ${message}`)) return download.fail(new Error(message))
+    const mayNeedCredential = message.includes(FAILED) || CREDENTIAL_FAILURE.test(`${errorCode} ${message}`)
+    if (!mayNeedCredential) return download.fail(new Error(message))
     download.hasNewCredential = true
     void send(download)
   }

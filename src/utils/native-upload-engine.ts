@@ -57,6 +57,10 @@ export const UPLOAD_ERROR = {
   Interrupted: 'UPLOAD_INTERRUPTED',
 } as const
 
+/** Matches code or message of a transfer that needs a new credential. Each engine has its own codes. */
+export const CREDENTIAL_FAILURE =
+  /expiredtoken|tokenexpired|invalidsecuritytoken|security token|credential|400|403/i
+
 /** An error whose message can be shown to the user. */
 export class EngineError extends Error {
   constructor(

@@ -158,6 +158,18 @@ test('a start without credential fails on the task, and the next tap sends it', 
   expect(states()).toEqual(['photo error', 'photo success'])
 })
 
+test.each([
+  ['was refused', { errorCode: 'AccessDenied', errorMessage: '没有权限 (403)' }, 'new'],
+  ['found no network', { errorCode: 'NETWORK_ERROR', errorMessage: '网络连接失败' }, 'a'],
+])('an upload that %s is sent again with the right credential', async (_, failure, accessKey) => {
+  await uploads.startUploadTasks(['photo'])
+  report('error', { taskId: 'photo', ...failure })
+  service.answers.tmp_key = { ...(service.answers.tmp_key as object), access_key: 'new' }
+  await uploads.startUploadTasks(['photo'])
+  const { detail } = controls.records('call').findLast(({ name }) => name === `${ENGINE}.startTasks`)!
+  expect(JSON.parse((detail as [string])[0])).toMatchObject({ accessKey })
+})
+
 test('a photo that the user removes while a group starts does not stop the others', async () => {
   const start = `${ENGINE}.startTasks`
   uploads.registerNativeEngineTasks([{ taskId: 'other', mediaType: 'image', fileName: 'b.png' }])

@@ -7,6 +7,7 @@ import {
   addNativeEngineListeners,
   buildObjectKey,
   createTasksFromUris,
+  CREDENTIAL_FAILURE,
   disposeTaskArtifacts,
   EngineError,
   getTaskSnapshot,
@@ -252,6 +253,9 @@ export const useUploadTaskStore = defineStore(
     }
 
     async function start(group: TaskRecord[]): Promise<EngineError | undefined> {
+      const wasRefused = group.some(({ errorCode, errorMessage }) =>
+        CREDENTIAL_FAILURE.test(`${errorCode} ${errorMessage}`),
+      )
       for (const task of group) {
         startSteps.set(task.taskId, Infinity)
         change(task, { state: 'waiting', errorCode: '', errorMessage: '' })
@@ -263,7 +267,8 @@ export const useUploadTaskStore = defineStore(
       try {
         if (!hasNativeUploadEngine())
           throw new EngineError(UPLOAD_ERROR.PluginUnavailable, '原生上传引擎不可用，请重新打包后重试')
-        const credential = await credentials.ensureCredentialReadyForUpload(group[0]!.isKms)
+        // The session may have ended on another phone: then the call for a new one tells the user.
+        const credential = await credentials.ensureCredentialReadyForUpload(group[0]!.isKms, wasRefused)
         await createMissingTasks(waiting())
         const ready = await startWaiting(waiting, credential)
         for (const { taskId } of ready) startSteps.set(taskId, nextStep())

@@ -97,17 +97,21 @@ export const useTosCredentialStore = defineStore('tosCredential', () => {
     throw new Error(isAnswered ? 'TOS 临时凭证刷新超过 2 次，请稍后重试' : NO_ANSWER)
   }
 
-  /** Calls made while a fetch is running share it. Throws if there is no credential. */
-  async function getCredential(isKms = false, isForced = false): Promise<TosCredential> {
+  /**
+   * Calls made while a fetch is running share it. `wasRefused`: the storage refuses the last one. Throws if there is no
+   * credential.
+   */
+  async function getCredential(isKms = false, wasRefused = false): Promise<TosCredential> {
     const slot = slots[isKms ? 1 : 0]
-    if (!isForced && slot.credential && slot.usable.isOpen()) return slot.credential
+    if (wasRefused) slot.credential = undefined
+    if (slot.credential && slot.usable.isOpen()) return slot.credential
     slot.fetching ??= fetchCredential(slot, isKms).finally(() => (slot.fetching = undefined))
     return slot.fetching
   }
 
   /** Like `getCredential`, but a tap waits only a moment. The fetch goes on for the next one. */
-  async function ensureCredentialReadyForUpload(isKms = false): Promise<TosCredential> {
-    const fetched = getCredential(isKms).catch((error: Error) => error)
+  async function ensureCredentialReadyForUpload(isKms = false, wasRefused = false): Promise<TosCredential> {
+    const fetched = getCredential(isKms, wasRefused).catch((error: Error) => error)
     const answer = await withTimeout(fetched, READY_TIMEOUT)
     if (answer && !(answer instanceof Error)) return answer
     throw new Error(answer?.message === NO_ANSWER ? NO_ANSWER : '上传凭证准备中，请稍后重试')
