@@ -39,10 +39,13 @@ export interface ChosenFile {
 export const ALL_PICKED = '_doc/picked'
 export const PICKED = `${ALL_PICKED}/${crypto.randomUUID()}`
 
-/** Until then a double tap may reach the page before the chooser covers it, in ms. */
-const OPENING_TIME = 1000
-/** Chrome and iOS tell that a chooser was cancelled since about the versions that have this function. */
-const reportsCancel = () => 'isWellFormed' in String.prototype
+/** A slow phone may need as long until its chooser covers the page, in ms. */
+const OPENING_TIME = 5000
+/**
+ * Whether the browser tells that a chooser was cancelled. `popover` came with Chrome 114, one version after that, and
+ * `fromAsync` with iOS 16.4, together with it.
+ */
+const reportsCancel = () => 'popover' in HTMLElement.prototype || 'fromAsync' in Array
 
 /** Opens the browser's file chooser. Browsers open it only right after a tap; otherwise a button asks for one. */
 export async function openChooser(accept: string, isMultiple: boolean, isCamera = false): Promise<File[]> {
@@ -54,13 +57,18 @@ export async function openChooser(accept: string, isMultiple: boolean, isCamera 
   Object.assign(input, { type: 'file', accept, multiple: isMultiple })
   if (isCamera) input.capture = 'environment'
   const ending = new AbortController()
+  const options = { capture: true, signal: ending.signal }
   const openedAt = performance.now()
+  let hasReturned = false
   return new Promise<File[]>((resolve) => {
     input.addEventListener('change', () => resolve([...(input.files ?? [])]))
     input.addEventListener('cancel', () => resolve([]))
-    // Whoever touches the page has left the chooser. Where a cancel is reported, the files may still be on their way.
-    const touch = () => performance.now() - openedAt > OPENING_TIME && resolve([])
-    if (!reportsCancel()) addEventListener('pointerdown', touch, { capture: true, signal: ending.signal })
+    if (!reportsCancel()) {
+      // Whoever touches the page after the chooser has covered it has left the chooser.
+      const touch = () => (hasReturned || performance.now() - openedAt > OPENING_TIME) && resolve([])
+      document.addEventListener('visibilitychange', () => (hasReturned = !document.hidden), options)
+      addEventListener('pointerdown', touch, options)
+    }
     input.click()
   }).finally(() => ending.abort())
 }
