@@ -218,10 +218,12 @@ test.each([
   await vault(phone).getByText('改名后').first().click()
   await detail(phone).getByLabel('编辑').click()
   await untilUploaded(phone, 3)
-  await world.order('fault', { path: 'safe_box/file/attachment/add', times: 1, cut })
+  // The app tries again by itself, each time in vain.
+  await world.order('fault', { path: 'safe_box/file/attachment/add', times: 0, cut })
   await addPhotos(phone, [await photo('removed.png', 60)])
   await editor(phone).getByText('重新上传').waitFor()
   await editor(phone).locator('.tile').last().getByLabel('删除').click()
+  await world.order('clear', {})
   await save(phone)
   expect(added()).toEqual(expected)
   await detail(phone).getByLabel('返回').click()
