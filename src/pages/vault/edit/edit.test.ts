@@ -71,6 +71,6 @@ test.each([
   }
   await expect.poll(currentRoute).toBe(VAULT)
   await pause(2 * COPYING_TIME)
-  expect(targets()).toEqual(expected)
+  await expect.poll(targets).toEqual(expected)
   await expect.poll(copies).toBe(expected.length)
 })
