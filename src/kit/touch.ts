@@ -107,7 +107,7 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
     const stopsList = isRolling(down)
     timer = setTimeout(() => {
       if (!element.isConnected || (claimedBy && claimedBy !== element)) return
-      // No click follows either.
+      // Lifting the finger must not click either.
       if (stopsList) return void (hasMoved = true)
       wasLong = true
       if (!isOnInnerButton) handlers().longPress?.(at(down))

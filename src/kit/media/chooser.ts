@@ -42,8 +42,8 @@ export const PICKED = `${ALL_PICKED}/${crypto.randomUUID()}`
 /** A slow phone may need as long until its chooser covers the page, in ms. */
 const OPENING_TIME = 5000
 /**
- * Whether the browser tells that a chooser was cancelled. `popover` came with Chrome 114, one version after that, and
- * `fromAsync` with iOS 16.4, together with it.
+ * Whether the browser tells that a chooser was cancelled. Chrome does since 113, and has `popover` since 114; iOS does
+ * since 16.4, and has `fromAsync` since then.
  */
 const reportsCancel = () => 'popover' in HTMLElement.prototype || 'fromAsync' in Array
 

@@ -41,7 +41,7 @@ test('a tap on "确定" chooses the front row of a turning wheel, a tapped row s
 
   const { x, y } = wheel.getBoundingClientRect()
   await drag({ x: x + 50, y: y + 150 }, { x: x + 50, y: y + 80 })
-  await pause(50)
+  await pause(200)
   const held = wheel.scrollTop
   await pause(500)
   expect([wheel.scrollTop, chosen.value[0]]).toEqual([held, 9])

@@ -98,8 +98,8 @@ export const useTosCredentialStore = defineStore('tosCredential', () => {
   }
 
   /**
-   * Calls made while a fetch is running share it. `wasRefused`: the storage refuses the last one. Throws if there is no
-   * credential.
+   * Calls made while a fetch is running share it. `wasRefused`: the storage refuses the last one, and a new one is
+   * fetched. Throws if there is no credential.
    */
   async function getCredential(isKms = false, wasRefused = false): Promise<TosCredential> {
     const slot = slots[isKms ? 1 : 0]

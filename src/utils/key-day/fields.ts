@@ -84,7 +84,7 @@ export function versionOf(
 ): Record<Exclude<keyof KeyDayFields, 'id' | 'sessionId'>, unknown> {
   const { content, type, recurrent, isPrivate, date, endDate, remindDays } = fields
   const times = [date, endDate].map((time) => time && toServiceTime(time))
-  // Only schedules have an end.
+  // The type decides whether there is an end.
   const time = [type, ...times, fields.dayType].join()
   const reminder =
     remindDays === NO_REMINDER ? '' : [remindDays, fields.remindTime, ...fields.reminderTypes].join()

@@ -34,6 +34,7 @@ export async function sendOnce(
 ): Promise<RequestResult> {
   const words = await sha256Hex(JSON.stringify([options.url, options.data]))
   const key = keyOf(words)
+  // The key doesn't age while its call runs.
   sentCalls.set(words, { key, age: () => 0 })
   const result = await send({
     ...options,

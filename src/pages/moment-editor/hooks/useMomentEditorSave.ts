@@ -81,7 +81,7 @@ export function useMomentEditorSave(
     if (isThisOne === undefined) return false
     form.unanswered = isThisOne ? toSentMoment(stored) : undefined
     if (isThisOne) return (await joinWith(stored)) && (isKnown || renewVisibility(stored.id))
-    // By its time the new one is told from the stored one, which may have the same photos.
+    // `findSentMoment` tells moments with the same photos apart by their time.
     if (form.momentTime === stored.moment_time) form.momentTime++
     return true
   }
@@ -160,7 +160,10 @@ export function useMomentEditorSave(
     toastHelper.showToast({ title: '网络异常，内容可能已保存' })
   }
 
-  /** Nobody else may read a new story that its author has thrown away. */
+  /**
+   * Nobody else may read a new story that its author has thrown away. Returns whether the service is as before the lost
+   * save.
+   */
   async function hideNew(): Promise<boolean> {
     if (!form.unanswered) return true
     const stored = await findSentMoment(form.unanswered, false)
@@ -174,16 +177,19 @@ export function useMomentEditorSave(
     return false
   }
 
-  /** Only if the service has exactly the one version that was sent: else another phone may have gone on with it. */
+  /**
+   * Only if the service has exactly what was sent: else another phone may have gone on with it. Returns whether the
+   * service is as before the lost save.
+   */
   async function putBack(id: string): Promise<boolean> {
-    const [lost, ...others] = lostSaves
-    if (!lost) return true
+    const [first] = lostSaves
+    if (!first) return true
     const [error, stored] = await requestMomentDetail(id, { isShowToast: false })
     if (!stored) return error?.code === NOT_FOUND
-    const before = lost.before!
-    if (!others.length && isSameVersion(fieldsOf(stored), lost.sent)) {
+    const before = first.before!
+    if (lostSaves.every(({ sent }) => isSameVersion(fieldsOf(stored), sent))) {
       // The service has deleted the files of the others.
-      const kept = lost.sent.selectedMedia.map(({ url }) => url)
+      const kept = first.sent.selectedMedia.map(({ url }) => url)
       const selectedMedia = before.selectedMedia.filter(({ url }) => kept.includes(url))
       await saveMoment({ ...toSaveRequest({ ...before, selectedMedia }), id, is_public: stored.is_public })
     }

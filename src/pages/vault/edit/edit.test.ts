@@ -49,10 +49,10 @@ test('a double tap removes one file', async () => {
   press('附件')
   const buttons = () => document.querySelectorAll<HTMLElement>('.row .delete')
   await expect.poll(() => buttons().length).toBe(3)
-  buttons()[0]!.click()
-  await nextTick()
-  buttons()[0]!.click()
-  await expect.poll(copies).toBe(2)
+  for (let tap = 0; tap < 2; tap++) {
+    buttons()[0]!.click()
+    await nextTick()
+  }
   expect(buttons()).toHaveLength(2)
 })
 

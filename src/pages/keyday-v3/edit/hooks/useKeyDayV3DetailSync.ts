@@ -9,7 +9,7 @@ import { type KeyDay, normalizeKeyDayId } from '@/utils/key-day/records'
 import { showError } from '@/utils/request'
 import { confirmOverwriting, confirmSavingAsNew } from '@/utils/save-questions'
 import { toastHelper } from '@/utils/toast'
-import type { KeyDayForm } from './useKeyDayV3Form'
+import type { KeyDayEditForm, KeyDayForm } from './useKeyDayV3Form'
 
 const POLL_INTERVAL = 1500
 export const NOT_LOADED = '获取详情失败'
@@ -17,7 +17,7 @@ export const READING = '智能分析中，请稍后保存'
 
 /** Loads the key day that is edited, and follows it while the service recognises it. */
 export function useKeyDayV3DetailSync(
-  { form, fillForm, takeOver, overwrite, beginAnew }: KeyDayForm,
+  { form, fillForm, takeOver, noteSeen, beginAnew }: KeyDayForm,
   { emitRefresh, onRefreshElsewhere }: KeyDayRefreshEvents,
 ) {
   const page = useThisPage()
@@ -30,8 +30,8 @@ export function useKeyDayV3DetailSync(
   /** The service's last question about the key day. */
   const aiAskPlaceholder = ref('')
   let editedId = ''
-  /** Sent from here, while the service is reading it. */
-  let sentence = ''
+  /** The form with a sentence that was sent from here, while the service reads it. */
+  let asked: KeyDayEditForm | undefined
   let timeDirection: number | undefined
   /** Raised by each request, and when its answer isn't wanted any more. */
   let latest = 0
@@ -53,20 +53,25 @@ export function useKeyDayV3DetailSync(
     const { ai_status } = answer.key_day
     const wasAnalyzing = isAnalyzing.value
     const hasFailed = wasAnalyzing && ai_status === KEY_DAY_AI_STATUS.FAILED
-    const { content } = form
-    if (sentence) fillForm(answer.key_day, { keepTyped: true })
+    if (asked) fillForm(answer.key_day, { keepTyped: true })
     else if (loadState.value !== 'ready') fillForm(answer.key_day)
     else if (ai_status !== KEY_DAY_AI_STATUS.ANALYZING) takeOver(answer.key_day)
-    // The service shows the sentence as notes. Here the user can change it and send it again.
-    if (hasFailed && sentence) Object.assign(form, { content, aiText: sentence })
+    // The user can change the sentence and send it again.
+    if (hasFailed && asked) restoreForm(asked)
     aiAskPlaceholder.value = answer.ask
     loadState.value = 'ready'
     isAnalyzing.value = ai_status === KEY_DAY_AI_STATUS.ANALYZING
     if (isAnalyzing.value) pollLater()
-    else sentence = ''
+    else asked = undefined
     if (wasAnalyzing && !isAnalyzing.value) emitRefresh()
     if (hasFailed) toastHelper.showToast({ title: '识别失败' })
     return true
+  }
+
+  /** What the service has stored for the sentence stays known. */
+  function restoreForm(typed: KeyDayEditForm): void {
+    const { id, sessionId, images } = form
+    Object.assign(form, typed, { id, sessionId, images })
   }
 
   const pollLater = () => void (nextPoll = setTimeout(pollKeyDayInfo, POLL_INTERVAL))
@@ -94,20 +99,25 @@ export function useKeyDayV3DetailSync(
   })
 
   /** Returns false if the user doesn't want to overwrite what another phone has changed. */
-  async function joinWith(stored: KeyDay, { mayOverwrite = false } = {}): Promise<boolean> {
-    if (takeOver(stored) || mayOverwrite) return true
+  async function joinWith(stored: KeyDay): Promise<boolean> {
+    if (takeOver(stored)) return true
     if (!(await confirmOverwriting())) return false
+    noteSeen(stored)
     // While the question was open, another phone may have made the key day private.
-    overwrite(stored)
-    return joinStored({ mayOverwrite: true })
+    return joinStored((now) => {
+      takeOver(now)
+      return true
+    })
   }
 
   /** Another phone may have changed or deleted the key day. Returns false if nothing can be sent now. */
-  async function joinStored(options: { mayOverwrite?: boolean } = {}): Promise<boolean> {
+  async function joinStored(
+    join: (stored: KeyDay) => boolean | Promise<boolean> = joinWith,
+  ): Promise<boolean> {
     const [error, answer] = await fetchKeyDayInfo(form.id, undefined, { isShowToast: false, retry: true })
     const stored = answer?.key_day
     if (stored?.ai_status === KEY_DAY_AI_STATUS.ANALYZING) return toastHelper.refuse(READING)
-    if (stored) return joinWith(stored, options)
+    if (stored) return join(stored)
     if (!error) return toastHelper.refuse(NOT_LOADED)
     if (error.code !== NOT_FOUND) {
       showError(error)
@@ -123,7 +133,7 @@ export function useKeyDayV3DetailSync(
   /** After a text was sent to the recognition. */
   function followRecognition(id: string): void {
     editedId = id
-    sentence = form.aiText
+    asked = { ...form }
     isAnalyzing.value = true
     void pollKeyDayInfo()
   }

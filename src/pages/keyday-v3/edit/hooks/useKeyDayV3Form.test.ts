@@ -1,5 +1,5 @@
 import '@/kit/stand-ins'
-import { DAY_TYPE, KEY_DAY_TYPE, RECURRENT, REMINDER_TYPE } from '@contract/key-days'
+import { DAY_TYPE, KEY_DAY_AI_STATUS, KEY_DAY_TYPE, RECURRENT, REMINDER_TYPE } from '@contract/key-days'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { defineComponent, effectScope, nextTick } from 'vue'
@@ -102,14 +102,19 @@ test('images that were removed on another phone stay away, also if they came fro
   expect(buildUpdateRequest().image_urls).toEqual([there])
 })
 
-test('a key day that becomes private while the user is asked about overwriting stays private', async () => {
-  const keyDay = makeForm()
+async function openDetail(keyDay: ReturnType<typeof makeForm>): Promise<KeyDayDetailSync> {
   let detail!: KeyDayDetailSync
   const host = defineComponent(() => {
     detail = useKeyDayV3DetailSync(keyDay, useKeyDayV3RefreshEvents(keyDay))
     return () => undefined
   })
   await runPages({ host }, ['host'])
+  return detail
+}
+
+test('a key day that becomes private while the user is asked about overwriting stays private', async () => {
+  const keyDay = makeForm()
+  const detail = await openDetail(keyDay)
   keyDay.fillForm(stored({}))
   keyDay.form.title = 'A'
   const title = 'B'
@@ -122,4 +127,15 @@ test('a key day that becomes private while the user is asked about overwriting s
   controls.set('dialogs.showModal', { answer: { confirm: true } })
   expect(await detail.joinStored()).toBe(true)
   expect(keyDay.buildUpdateRequest()).toMatchObject({ title: 'A', location: 'C', is_private: 1 })
+})
+
+test('a sentence that could not be read leaves the form as it was', async () => {
+  const keyDay = makeForm()
+  const detail = await openDetail(keyDay)
+  const typed = { dayType: DAY_TYPE.LUNAR, date: '2026-03-05', remindDays: 3, content: 'A', aiText: '？' }
+  Object.assign(keyDay.form, typed)
+  service.answers = { info: { key_day: stored({ content: '？', ai_status: KEY_DAY_AI_STATUS.FAILED }) } }
+  detail.followRecognition('7')
+  await expect.poll(() => keyDay.form.id).toBe('7')
+  expect(keyDay.form).toMatchObject(typed)
 })

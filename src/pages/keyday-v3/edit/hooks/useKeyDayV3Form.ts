@@ -148,10 +148,10 @@ export function useKeyDayV3Form() {
   const hasImage = ({ images }: KeyDayFields, image: UploadMediaItem) =>
     images.some(({ url }) => url === addressOf(image))
 
-  /** A key day without a type is shown with the first one. Loaded again it keeps that, whatever the user has chosen. */
-  function shownFieldsOf(keyDay: KeyDay, firstType = loaded.type): KeyDayFields {
+  /** A key day without a type counts as one of the type that the form showed when it was loaded. */
+  function shownFieldsOf(keyDay: KeyDay, shownType = loaded.type): KeyDayFields {
     const fields = fieldsOf(keyDay)
-    return { ...fields, type: fields.type || firstType }
+    return { ...fields, type: fields.type || shownType }
   }
 
   /** With `keepTyped`, what the user has entered stays where the key day has nothing. */
@@ -181,7 +181,7 @@ export function useKeyDayV3Form() {
     const versions = { loaded: before, stored: { ...stored, images } }
     const { recurrent } = form
     const isFree = takeOverChanges<KeyDayFields>(form, versions, versionOf)
-    // A schedule that stays one doesn't come back each year because it became a birthday elsewhere.
+    // The repetition belongs to the type: without the other phone's type it isn't taken over either.
     if (!isFree && form.type !== stored.type) form.recurrent = recurrent
     // What both have changed is asked about again.
     loaded = isFree ? stored : { ...before, images: stored.images }
@@ -189,8 +189,8 @@ export function useKeyDayV3Form() {
     return isFree
   }
 
-  /** To be called when the user overwrites what was changed elsewhere until then. */
-  const overwrite = (keyDay: KeyDay) => void (loaded = shownFieldsOf(keyDay))
+  /** To be called when the user overwrites this version: from then on only later changes count. */
+  const noteSeen = (keyDay: KeyDay) => void (loaded = shownFieldsOf(keyDay))
 
   /** The key day was deleted elsewhere, and with it the files of its images. The rest becomes a new one. */
   function beginAnew(): void {
@@ -215,7 +215,7 @@ export function useKeyDayV3Form() {
     ...{ titlePlaceholder, dateDisplay, endDateDisplay, recurrentDisplay, remindDisplay },
     ...{ remindPickerRange, remindPickerValue, updateReminderFormByPicker, toggleReminderType },
     ...{ selectType, preselectType, selectRecurrent, preselect },
-    ...{ fillForm, takeOver, overwrite, beginAnew, noteSent, buildUpdateRequest },
+    ...{ fillForm, takeOver, beginAnew, noteSeen, noteSent, buildUpdateRequest },
   }
 }
 export type KeyDayForm = ReturnType<typeof useKeyDayV3Form>

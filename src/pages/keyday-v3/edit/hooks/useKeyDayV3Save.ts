@@ -43,9 +43,14 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
   let unanswered: KeyDayUpdateRequest | undefined
 
   let alarm: 'done' | 'failed' | 'asked' = 'done'
-  /** A save had no answer: the service may have another date than the phone's alarm. */
   let isAlarmUnsure = false
   onScopeDispose(() => isAlarmUnsure && retryAlarms())
+  /** A save had no answer: the service may have another date than the phone's alarm. */
+  function followAlarmLater(request: KeyDayUpdateRequest): void {
+    expectNewAlarm(request.id, { mayBeNew: hasAlarm(request) })
+    isAlarmUnsure = true
+    if (!page.isOpen()) retryAlarms()
+  }
 
   function leave(message: string): void {
     detail.stopLoading()
@@ -89,9 +94,7 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     const isLost = error?.code === 0
     if (isLost) {
       keyDay.noteSent()
-      expectNewAlarm(request.id, { mayBeNew: hasAlarm(request) })
-      isAlarmUnsure = true
-      if (!page.isOpen()) retryAlarms()
+      if (request.id) followAlarmLater(request)
     }
     unanswered = isLost && !request.id ? request : undefined
     if (error) return false

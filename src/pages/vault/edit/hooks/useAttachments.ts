@@ -69,6 +69,7 @@ export function useAttachments(fileId: () => string, title: () => string) {
   }
 
   const scope = getCurrentScope()!
+  /** What the editor does with these attachments. `saved` and `left`: its page is closing. */
   const stage = ref<'open' | 'saving' | 'saved' | 'left'>('open')
   let isPicking = false
   async function pick(kind: 'camera' | 'media' | 'file'): Promise<void> {
@@ -78,7 +79,7 @@ export function useAttachments(fileId: () => string, title: () => string) {
       kind === 'file' ? MAX_VAULT_FILES - files.value.length : MAX_VAULT_MEDIA - medias.value.length
     const chosen = await pickVaultAttachments(kind, room)
     isPicking = false
-    // The picker may have copied until now. A running save doesn't know these files, and after "放弃修改" nobody wants them.
+    // The picker may have copied until now. A running save doesn't know these files; after "放弃修改" nobody wants them.
     await until(stage).not.toBe('saving')
     if (stage.value === 'saved' || (stage.value === 'open' && scope.active)) add(chosen)
     else dropPicked(chosen)
@@ -152,6 +153,7 @@ export function useAttachments(fileId: () => string, title: () => string) {
 
   return {
     stage,
+    isPicking: () => isPicking,
     items,
     medias,
     files,

@@ -110,8 +110,9 @@ export function useVaultForm() {
     const hasText = fields ? fields.length > 0 : content.trim() !== ''
     return title.trim() !== '' || hasText || attachments.items.value.length > 0
   })
-  /** An existing item always counts: its attachments are changed at once. */
-  const isChanged = () => loadState.value === 'ready' && (isExisting.value || hasContent.value)
+  /** An existing item always counts: its attachments are changed at once. So do files that are still being copied. */
+  const isChanged = () =>
+    loadState.value === 'ready' && (isExisting.value || hasContent.value || attachments.isPicking())
 
   /** Saved without an answer: the service may have it. */
   const sent: VaultFields[] = []
