@@ -213,8 +213,8 @@ test('reloading the first page keeps the pages below it; a pull replaces all; wh
 
 test.each([
   ['a row that has moved up takes none away', 'a90 d85', 'adbc'],
-  ['the last row goes if another phone has deleted it', 'a90 e75', 'aecd'],
-  ['all go if others may lie between', 'e99 f98 g97 h96', 'efgh'],
+  ['the last row goes if another phone has deleted it', 'a90 c70', 'acd'],
+  ['none below stay if others may lie between', 'a90 e75', 'ae'],
 ])('reloading the first page of a sorted list: %s', async (_, answer, expected) => {
   const rows = (text: string) =>
     [...text.matchAll(/(\w)(\d+)/g)].map(([, id, at]) => ({ id, at: Number(at) }))

@@ -192,14 +192,13 @@ export function usePagedList<Item, Query = void>(
 
   /**
    * The rows that stay below a reloaded first page: those after its last row, or without `order` after the last known
-   * one. None stay if the page contains no known row: unknown ones may lie between.
+   * one. None stay if that row isn't known: others may lie between.
    */
   function rowsBelow(page: Item[]): Item[] {
     const [keys, renewed] = [items.value.map(keyOf), page.map(keyOf)]
-    const lastKnown = page.findLast((item) => keys.includes(keyOf(item)))
-    if (!lastKnown) return []
-    const last = order ? page.at(-1)! : lastKnown
-    const lastIndex = keys.indexOf(keyOf(last))
+    const last = order ? page.at(-1) : page.findLast((item) => keys.includes(keyOf(item)))
+    const lastIndex = last ? keys.indexOf(keyOf(last)) : -1
+    if (!last || lastIndex < 0) return []
     // The last one may have moved up: then its former place says nothing.
     const isBelow = (item: Item, index: number) => (order?.(item, last) || index - lastIndex) > 0
     return items.value.filter((item, index) => isBelow(item, index) && !renewed.includes(keys[index]))

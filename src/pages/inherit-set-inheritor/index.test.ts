@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
+import { controls } from '@/kit/controls'
 import { navigateTo } from '@/kit/pages'
 import { open, runPages, service, tap, toasts } from '@/testing/pages'
 import { newHeir } from '@/utils/inheritance'
@@ -97,11 +98,28 @@ test('an heir keeps what another phone has corrected, and comes back only by a s
   await openForHeirs()
   renameSecond('丙丙')
   tap('保存')
-  await expect.poll(toasts).toContain('「丙丙」已在其他设备上删除，再次保存会重新添加')
+  await expect.poll(toasts).toContain('「乙乙」已在其他设备上删除，再次保存会重新添加')
   await expect.poll(() => document.querySelector('form')!.inert).toBe(false)
   expect(service.requests.save).toBeUndefined()
   tap('保存')
   await expect
     .poll(() => service.requests.save)
     .toMatchObject({ heirs: [{ id: undefined, username: '丙丙' }] })
+})
+
+test('a person who was put in the place of an heir elsewhere is never mixed with what was changed here', async () => {
+  const other = { username: '王五', phone: '', email: 'wang@a.cn' }
+  service.answers = { inherit: { heirs: [{ ...heirs[1], ...other }] }, save: {} }
+  await openForHeirs()
+  renameSecond('丙丙')
+  controls.set('dialogs.showModal', { answer: { confirm: false } })
+  tap('保存')
+  await expect.poll(() => service.calls).toContain('inherit')
+  await expect.poll(() => document.querySelector('form')!.inert).toBe(false)
+  expect(service.requests.save).toBeUndefined()
+  controls.set('dialogs.showModal', { answer: { confirm: true } })
+  tap('保存')
+  await expect
+    .poll(() => service.requests.save)
+    .toMatchObject({ heirs: [{ ...people[1], username: '丙丙' }] })
 })

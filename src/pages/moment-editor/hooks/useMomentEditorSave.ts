@@ -169,9 +169,14 @@ export function useMomentEditorSave(
     const stored = await findSentMoment(form.unanswered, false)
     if (!stored) return stored === false
     const { id } = stored
-    if (stored.is_public && isCreatedHere()) {
-      await updateMomentPublic(id, false)
-      bus.emit('storyFeedMomentPatched', { action: 'delete', id })
+    const found = toSentMoment(stored)
+    // Else it is from an earlier visit, or another phone has gone on with it.
+    const isOwn = lostSaves.some(
+      (lost) => !lost.id && hasSameContent(found, toSentMoment(toSaveRequest(lost.sent))),
+    )
+    if (stored.is_public && isOwn) {
+      const [error] = await updateMomentPublic(id, false)
+      if (!error) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
     }
     void announce(id)
     return false
