@@ -8,7 +8,8 @@ const [RADIUS, TREMBLING] = [20, 1.5]
 const [TAP, LONG_PRESS, MOVE] = [70, 650, 300]
 
 async function middleOf(target: Locator): Promise<Point> {
-  await target.scrollIntoViewIfNeeded()
+  // Scrolls there, and waits until nothing covers it, such as a message.
+  await target.click({ trial: true })
   // A list that has just scrolled takes no long press.
   await target.page().waitForTimeout(150)
   const { x, y, width, height } = (await target.boundingBox())!

@@ -266,6 +266,16 @@ test('the draft of a moment that was saved after all never harms it, nor does an
       ...draft({ title: '', content, moment_time, media: { image_urls, videos: [] } }),
       id,
     })
+  // What another phone has written after a lost answer stays, also if the change is given up.
+  await phone.getByLabel('编辑').click()
+  await expect.poll(() => text.inputValue()).toBe('外婆八十岁了')
+  await loseAnswer('外婆九十岁了')
+  await saveThere('外婆八十一岁了', [])
+  await editor(phone).getByLabel('返回').click()
+  await phone.getByText('放弃修改', { exact: true }).click()
+  await phone.getByText('内容可能已保存').waitFor()
+  expect(await saved('外婆八十一岁了')).toHaveLength(1)
+
   await saveThere('外婆八十岁了', [first!, second!])
   await phone.getByLabel('编辑').click()
   await expect.poll(() => text.inputValue()).toBe('外婆八十岁了')

@@ -1,4 +1,4 @@
-/** Maximum time from the start of a double tap to its end, in ms, and maximum distance of its taps, in px. */
+/** Maximum time from the first touch of a double tap to the second, in ms, and maximum distance of its taps, in px. */
 const MAX_TIME = 400
 const MAX_DISTANCE = 30
 
@@ -40,7 +40,7 @@ addEventListener(
   'touchend',
   (event) => {
     const isNear = Math.hypot(last.x - first.x, last.y - first.y) < MAX_DISTANCE
-    const isSecond = isNear && performance.now() - first.at < MAX_TIME
+    const isSecond = isNear && last.at - first.at < MAX_TIME
     if (!event.cancelable || !(isSecond || last === first)) return
     // No click follows, and the keyboard stays open.
     event.preventDefault()

@@ -21,10 +21,12 @@ const ofPage = (page?: Page) => [...layers].filter((layer) => layer.page === pag
 
 /** Returns the function to call when the layer has closed. */
 export function openLayer(layer: Layer): () => void {
+  // What draws nothing moves nothing, and opens while someone taps.
+  const isDrawn = layer.page !== undefined || layer.close !== undefined
   layers.add(layer)
-  ignoreSecondTap()
+  if (isDrawn) ignoreSecondTap()
   return () => {
-    if (layers.delete(layer)) ignoreSecondTap()
+    if (layers.delete(layer) && isDrawn) ignoreSecondTap()
   }
 }
 

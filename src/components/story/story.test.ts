@@ -34,8 +34,8 @@ const topics = defineComponent(
 beforeAll(() => runPages({ card, topics }, ['elsewhere']))
 afterEach(() => void vi.useRealTimers())
 
-async function press(element: Element, time: number) {
-  const { x, y, width, height } = element.getBoundingClientRect()
+async function press(place: DOMRect, time: number) {
+  const { x, y, width, height } = place
   await touch('touchStart', { x: x + width / 2, y: y + height / 2 })
   await pause(time)
   await touch('touchEnd')
@@ -48,7 +48,7 @@ test('a long press does the same on photos as on the text, and where it has no m
     await pause(100)
     for (const part of ['p', ':is(.single, .cell)']) {
       events = []
-      await press(document.querySelector(`article ${part}`)!, LONG_PRESS)
+      await press(document.querySelector(`article ${part}`)!.getBoundingClientRect(), LONG_PRESS)
       await pause(100)
       expect(events, `card ${index}, ${part}`).toEqual([expected])
     }
@@ -61,11 +61,11 @@ test('a double tap chooses one topic, though the next one moves under the finger
   const rows = () => [...document.querySelectorAll('li[role=button]')]
   await expect.poll(() => rows().length).toBe(4)
   await pause(500)
-  const [, second] = rows()
+  const place = rows()[1]!.getBoundingClientRect()
   // However slow the machine is, its second tap belongs to the first.
   vi.useFakeTimers({ toFake: ['performance'] })
-  await press(second!, 20)
-  await press(second!, 20)
+  await press(place, 20)
+  await press(place, 20)
   await pause(500)
   expect([...document.querySelectorAll('.chip')].map((chip) => chip.textContent!.trim())).toEqual(['#话题2'])
 })

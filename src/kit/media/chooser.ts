@@ -2,6 +2,7 @@ import { whileAppHidden } from '../app'
 import { KitFailure } from '../controls'
 import { displayAddress, files } from '../files'
 import { showScreen } from '../screens'
+import { platform } from '../system'
 import { encodePicture, measurePicture, readVideo, type Region } from './pictures'
 
 export type MediaKind = 'image' | 'video'
@@ -39,8 +40,8 @@ export interface ChosenFile {
 export const ALL_PICKED = '_doc/picked'
 export const PICKED = `${ALL_PICKED}/${crypto.randomUUID()}`
 
-/** A slow phone may need as long until its chooser covers the page, in ms. */
-const OPENING_TIME = 5000
+/** A slow phone may need as long until its chooser covers the page, in ms. On iOS it opens within the page, at once. */
+const openingTime = () => (platform() === 'ios' ? 1000 : 5000)
 /**
  * Whether the browser tells that a chooser was cancelled. Chrome does since 113, and has `popover` since 114; iOS does
  * since 16.4, and has `fromAsync` since then.
@@ -65,7 +66,7 @@ export async function openChooser(accept: string, isMultiple: boolean, isCamera 
     input.addEventListener('cancel', () => resolve([]))
     if (!reportsCancel()) {
       // Whoever touches the page after the chooser has covered it has left the chooser.
-      const touch = () => (hasReturned || performance.now() - openedAt > OPENING_TIME) && resolve([])
+      const touch = () => (hasReturned || performance.now() - openedAt > openingTime()) && resolve([])
       document.addEventListener('visibilitychange', () => (hasReturned = !document.hidden), options)
       addEventListener('pointerdown', touch, options)
     }
