@@ -22,6 +22,8 @@ export interface BindRequest {
   props: BindingEntry[]
   /** Ends a timing run as soon as it is true. */
   exitExpression?: string
+  /** For the module of a phone. */
+  options?: object
 }
 
 export interface BindingEvent {

@@ -36,7 +36,7 @@ export function useMediaSortDrag(ghost: TemplateRef<HTMLElement>) {
     // The ghost has to lie over the card.
     await nextTick()
     if (!ghost.value) return
-    const isBound = bindPan({
+    const binding = bindPan({
       anchor: card,
       props: drive(ghost.value, { 'transform.translateX': 'x+0', 'transform.translateY': 'y+0' }),
       onMove: (x, y) => {
@@ -45,7 +45,7 @@ export function useMediaSortDrag(ghost: TemplateRef<HTMLElement>) {
       },
       onEnd: () => void release(),
     })
-    if (isBound) return
+    if (binding?.token) return
     dragged.value = undefined
     showToast({ title: '手势绑定 绑定失败' })
   }
