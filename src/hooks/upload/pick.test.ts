@@ -160,6 +160,20 @@ test.each([
   expect([hasOpened(), useAppLockStore().isResumeAuthActive]).toEqual([false, true])
 })
 
+test.each([
+  ['allowed', [], ['CAMERA', 'RECORD_AUDIO'], 1],
+  ['refused', ['camera'], ['CAMERA'], 0],
+])('a video needs camera and microphone; the camera is %s', async (_, refused, expected, count) => {
+  for (const [name, behaviour] of Object.entries(REFUSED)) controls.set(name, behaviour)
+  controls.set('permissions.request', { answer: { refused, blocked: [] } })
+  controls.set('picture-selector.openCameraForVideo', { answer: ['/a.mp4'] })
+  expect(await usePictureSelector().openCameraForVideo()).toHaveLength(count)
+  const asked = controls.records('call').filter(({ name }) => name === 'permissions.request')
+  expect(asked.map(({ detail }) => String(detail))).toEqual(
+    expected.map((name) => `android.permission.${name}`),
+  )
+})
+
 const FILE = { path: '/a.mov', mediaType: 'video', thumbUrl: '/a.jpg', size: { value: '7' } }
 test.each([
   [

@@ -115,6 +115,7 @@ const FOR_PHOTOS: Record<Choice['source'], PermissionRequest[]> = {
   camera: [['camera', '相机权限', '需要相机权限才能拍照']],
   album: [['photoLibrary', '相册权限', '需要相册权限才能选择图片']],
 }
+const FOR_SOUND: PermissionRequest = ['record', '麦克风权限', '需要麦克风权限才能录制视频声音']
 
 /**
  * Pickers for phones whose upload engine has none: use them when `pickUploadTasks` returns undefined. The items must
@@ -137,14 +138,16 @@ export const usePictureSelector = () => ({
     pick(FOR_PHOTOS.camera, () =>
       choose({ kinds: ['image'], source: 'camera', count: 1 }, 'openCameraForImage'),
     ),
-  openCameraMedia: () =>
-    pick(
-      [
-        ['camera', '相机权限', '需要相机权限才能拍照或录像'],
-        ['record', '麦克风权限', '需要麦克风权限才能录制视频声音'],
-      ],
-      () => choose({ kinds: ['image', 'video'], source: 'camera', count: 1 }, 'openUnifiedCamera'),
+  openCameraForVideo: () =>
+    pick([['camera', '相机权限', '需要相机权限才能录像'], FOR_SOUND], () =>
+      choose({ kinds: ['video'], source: 'camera', count: 1 }, 'openCameraForVideo'),
     ),
+  openCameraMedia: () =>
+    pick([['camera', '相机权限', '需要相机权限才能拍照或录像'], FOR_SOUND], () =>
+      choose({ kinds: ['image', 'video'], source: 'camera', count: 1 }, 'openUnifiedCamera'),
+    ),
+  openSinglePhoto: () =>
+    pick(FOR_PHOTOS.album, () => choose({ kinds: ['image'], source: 'album', count: 1 }, 'openSinglePhoto')),
   openMultiplePhoto: (count: number) =>
     pick(FOR_PHOTOS.album, () =>
       choose({ kinds: ['image'], source: 'album', count }, 'openMultiplePhoto', count),
