@@ -137,6 +137,7 @@ export const saveOccupation = (occupation: string) => call('user/occupation/upda
 export const saveCompany = (current_company: Wire.Company) =>
   call('user/current_company/update', { current_company }, saving)
 export const saveHobbies = (hobbies: string[]) => call('user/hobbies/update', { hobbies }, saving)
+export const saveGender = (gender: Wire.Gender) => call('user/gender/update', { gender }, saving)
 /** What others see beside the user's name. */
 export const saveDisplayTypes = (display_types: Wire.DisplayType[]) =>
   call('user/display_types/update', { display_types }, saving)
