@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
-import { BIOMETRICS_PASS, onPage, signIn, startWorld } from './world'
+import { finger } from './finger'
+import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from './world'
 
 const world = await startWorld()
 afterAll(world.end)
@@ -40,5 +41,37 @@ test('the last word has the last say, in both searches', async () => {
     await community.locator('.paged').getByText(word).first().waitFor()
     await community.getByLabel('清除').click()
     await community.locator('.recent').getByText(word).click()
+  }
+})
+
+test('what is known of a person is searched in the page and tab that show him', async () => {
+  const phone = await world.openPhone(BIOMETRICS_PASS, 'second')
+  await signIn(phone, '13800000001')
+  const hand = await finger(phone)
+  await phone.getByText(/^\s*发现/).click()
+  for (const [route, tab] of [
+    ['pages/search-community/index', '用户'],
+    ['pages/search-community/user-recommend/index', '同城'],
+  ] as const) {
+    await control(phone, 'raise', 'openPage', `/${route}`)
+    const page = onPage(phone, route)
+    await page.locator('input').fill('周岩')
+    await page.getByRole('tab', { name: tab }).click()
+    await expect.poll(() => page.locator('.person').count()).toBe(1)
+    if (tab === '同城') {
+      // Here the people stay until others are found. This answer comes too late.
+      await world.order('fault', { path: 'users', times: 1, delay: 2000 })
+      await page.locator('input').fill('许知夏')
+      await phone.waitForTimeout(500)
+    }
+    await hand.touch(page.getByRole('button', { name: '深圳大学' }))
+    await page.locator('.person', { hasText: '陈思远' }).waitFor()
+    await phone.waitForTimeout(1500)
+    expect(await page.locator('.person').count()).toBeGreaterThan(1)
+    expect(await page.locator('input').inputValue()).toBe('深圳大学')
+    expect(await page.getByRole('tab', { selected: true }).innerText()).toBe(tab)
+    await page.getByLabel('返回').click()
+    await phone.locator('.feed .story').first().waitFor()
+    await page.waitFor({ state: 'detached' })
   }
 })
