@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
+import { finger } from './finger'
 import { BIOMETRICS_PASS, control, onPage, signIn, signInAgain, startWorld } from './world'
 
 const world = await startWorld()
@@ -83,4 +84,38 @@ test('a reader likes and answers a story, each once, until its author takes it b
   await phone.getByText('内容不存在', { exact: true }).waitFor()
   await detail(phone).waitFor({ state: 'detached' })
   await expect.poll(() => card(phone).count()).toBe(0)
+})
+
+test('a saved story can be published for some seconds, and as long as the user has begun to', async () => {
+  const phone = await world.openPhone(BIOMETRICS_PASS, 'author')
+  await signIn(phone, '13800000001')
+  const hand = await finger(phone)
+  await phone.getByText(/^\s*发现/).waitFor()
+  const { moments } = world.backend.state
+  const { id } = moments.find(({ content }) => content.includes('鱼竿'))!
+  const page = onPage(phone, 'pages/story-feed-detail/index')
+  const offer = page.getByRole('button', { name: '发布到故事圈' })
+  const open = () =>
+    control(phone, 'raise', 'openPage', `/pages/story-feed-detail/index?id=${id}&type=quick_publish`)
+
+  await open()
+  await offer.waitFor()
+  await offer.waitFor({ state: 'detached', timeout: 5000 })
+  await page.getByLabel('返回').click()
+  await page.waitFor({ state: 'detached' })
+
+  // Only a copy is there when it is tapped; the topics wait for the story.
+  await world.order('fault', { path: 'moment', times: 0, delay: 1000 })
+  await open()
+  await hand.touch(offer)
+  const publish = phone.getByRole('button', { name: '公开', exact: true })
+  await publish.waitFor()
+  await world.order('clear', {})
+  await phone.waitForTimeout(4000)
+  await control(phone, 'raise', 'pressBack')
+  await hand.touch(offer)
+  await publish.click()
+  await phone.getByText('已发布到故事圈').waitFor()
+  await offer.waitFor({ state: 'detached' })
+  expect(moments.get(id)!.is_public).toBe(true)
 })

@@ -53,7 +53,7 @@ export interface PageQueries {
   'pages/search-community/index': 'tab' | 'keyword'
   'pages/vault/forgot-password': never
   'pages/common/picker': never
-  'pages/story-feed-detail/index': 'id' | 'hideComment' | 'hideMore'
+  'pages/story-feed-detail/index': 'id' | 'hideComment' | 'hideMore' | 'type'
   'pages/community-story-detail/index': 'id' | 'anchor'
   'pages/like-list/index': 'id'
   'pages/story-topic-more/index': never
