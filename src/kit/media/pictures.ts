@@ -58,7 +58,9 @@ export async function readVideo(address: string, withCover = false): Promise<Vid
     const loaded = once(withCover ? 'loadeddata' : 'loadedmetadata')
     video.src = address
     await loaded
-    const info = { duration: video.duration, width: video.videoWidth, height: video.videoHeight }
+    // Recordings may not tell their duration: it is infinite then.
+    const duration = Number.isFinite(video.duration) ? video.duration : 0
+    const info = { duration, width: video.videoWidth, height: video.videoHeight }
     if (!withCover) return info
     const seeked = once('seeked')
     video.currentTime = Math.min(1, video.duration / 2)
