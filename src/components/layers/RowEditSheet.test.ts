@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { defineComponent, h } from 'vue'
+import { pause } from '@/kit/pause'
+import { open, runPages, tap } from '@/testing/pages'
+import { drag, touch } from '@/testing/touch'
+import type { RequestResult } from '@/utils/request'
+import RowEditSheet from './RowEditSheet.vue'
+
+const items = ['家人', '工作', '朋友'].map((name) => ({ id: name, name }))
+const succeed = async (): Promise<RequestResult> => [undefined, {}]
+const home = defineComponent(
+  () => () =>
+    h(RowEditSheet<(typeof items)[number]>, {
+      modelValue: true,
+      items,
+      noun: '分类',
+      title: '分类',
+      consequence: '',
+      save: succeed,
+      remove: async () => true,
+      sort: succeed,
+    }),
+)
+
+const names = () => [...document.querySelectorAll('.name')].map(({ textContent }) => textContent).join()
+const openRows = () => document.querySelectorAll('.swipe-row.is-open').length
+const handle = (row: number) => {
+  const { x, y, width, height } = document.querySelectorAll('.handle')[row]!.getBoundingClientRect()
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+test('with a row swiped open, a long press only closes it', async () => {
+  await runPages({ home }, ['other'])
+  await open('/home')
+  await pause(400)
+  tap('编辑')
+  await expect.poll(() => document.querySelectorAll('.handle').length).toBe(3)
+
+  async function press(to: number) {
+    await drag(handle(1), handle(to), { hold: 600 })
+    await touch('touchEnd')
+    await pause(300)
+  }
+  for (const to of [1, 2]) {
+    const { x, y } = handle(0)
+    await drag({ x, y }, { x: x - 150, y })
+    await touch('touchEnd')
+    await expect.poll(openRows).toBe(1)
+    await press(to)
+    expect([names(), openRows(), document.querySelector('input')]).toEqual(['家人,工作,朋友', 0, null])
+  }
+  await press(2)
+  expect(names()).toBe('家人,朋友,工作')
+})
