@@ -56,3 +56,6 @@ export function isKeyDayUnderWay(keyDay: KeyDay, today: string): boolean {
 /** The service is still reading it, or lacks information. */
 export const isKeyDayUnfinished = ({ ai_status }: KeyDay): boolean =>
   ai_status === STATUS.PENDING || ai_status === STATUS.ANALYZING
+
+/** Whether it has the large card of pinned ones: not while it is unfinished. */
+export const isKeyDayPinned = (keyDay: KeyDay): boolean => keyDay.is_pin && !isKeyDayUnfinished(keyDay)
