@@ -305,7 +305,7 @@ test('a story that was chosen outlives lost answers, and nobody reads a new one 
   await service.ask('moment/save', draft({ content, moment_time, media: { image_urls: [url], videos: [] } }))
   const visibilities = async () => {
     const { moments = [] } = await service.ask('moments', { biz: MOMENT_BIZ.PERSONAL })
-    return moments.filter((moment) => moment.content === content).map(({ is_public }) => is_public)
+    return moments.filter((moment) => moment.content!.startsWith(content)).map(({ is_public }) => is_public)
   }
 
   async function publishChosen(cut: 'before' | 'after') {
@@ -313,6 +313,9 @@ test('a story that was chosen outlives lost answers, and nobody reads a new one 
     await editor(phone).getByText('选择故事').click()
     await onPage(phone, 'pages/story-selector/index').getByText(content).last().click()
     await expect.poll(async () => (await tiles(phone)).length).toBe(1)
+    await loseSave(cut)
+  }
+  async function loseSave(cut: 'before' | 'after') {
     await world.order('fault', { path: 'moment/save', times: 1, cut })
     await done(phone)
     await phone.getByText('网络开小差了').waitFor()
@@ -333,6 +336,8 @@ test('a story that was chosen outlives lost answers, and nobody reads a new one 
 
   await publishChosen('after')
   expect(await visibilities()).toEqual([true, true, false])
+  await editor(phone).getByPlaceholder('正文').fill(`${content}！`)
+  await loseSave('after')
   await giveUp()
   await phone.getByText('内容可能已保存').waitFor()
   expect(await visibilities()).toEqual([false, true, false])

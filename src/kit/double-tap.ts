@@ -22,7 +22,9 @@ let removedAt = -MAX_TIME
  * tap.
  */
 export function mayRemove(): boolean {
-  if (performance.now() - removedAt < MAX_TIME) return false
+  // Of a slow double tap only the second touch comes in time, not its click.
+  const tappedAt = last.at > removedAt ? last.at : performance.now()
+  if (tappedAt - removedAt < MAX_TIME) return false
   removedAt = performance.now()
   // After the last entry something else slides there.
   ignoreSecondTap()

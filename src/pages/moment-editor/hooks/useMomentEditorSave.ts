@@ -171,9 +171,9 @@ export function useMomentEditorSave(
     const { id } = stored
     const found = toSentMoment(stored)
     // Else it is from an earlier visit, or another phone has gone on with it.
-    const isOwn = lostSaves.some(
-      (lost) => !lost.id && hasSameContent(found, toSentMoment(toSaveRequest(lost.sent))),
-    )
+    const isOwn =
+      isCreatedHere() &&
+      lostSaves.some(({ sent }) => hasSameContent(found, toSentMoment(toSaveRequest(sent))))
     if (stored.is_public && isOwn) {
       const [error] = await updateMomentPublic(id, false)
       if (!error) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
@@ -183,18 +183,22 @@ export function useMomentEditorSave(
   }
 
   /**
-   * Only if the service has exactly what was sent: else another phone may have gone on with it. Returns whether the
-   * service is as before the lost save.
+   * Only if the service has a version that was sent, and no others in between: else another phone has changed it too.
+   * Returns whether the service is as before the lost save.
    */
   async function putBack(id: string): Promise<boolean> {
     const [first] = lostSaves
     if (!first) return true
     const [error, stored] = await requestMomentDetail(id, { isShowToast: false })
     if (!stored) return error?.code === NOT_FOUND
-    const before = first.before!
-    if (lostSaves.every(({ sent }) => isSameVersion(fieldsOf(stored), sent))) {
+    const [before, fields] = [first.before!, fieldsOf(stored)]
+    const sent = lostSaves.map((lost) => lost.sent)
+    const isKnown = (version: MomentFields) =>
+      [before, ...sent].some((known) => isSameVersion(known, version))
+    const isOwn = [fields, ...lostSaves.map((lost) => lost.before!)].every(isKnown)
+    if (isOwn && !isSameVersion(fields, before)) {
       // The service has deleted the files of the others.
-      const kept = first.sent.selectedMedia.map(({ url }) => url)
+      const kept = fields.selectedMedia.map(({ url }) => url)
       const selectedMedia = before.selectedMedia.filter(({ url }) => kept.includes(url))
       await saveMoment({ ...toSaveRequest({ ...before, selectedMedia }), id, is_public: stored.is_public })
     }
