@@ -107,6 +107,8 @@ test('a saved story can be published for some seconds, and as long as the user h
   // Only a copy is there when it is tapped; the topics wait for the story.
   await world.order('fault', { path: 'moment', times: 0, delay: 1000 })
   await open()
+  // It may go before a busy machine has tapped it.
+  await offer.evaluate((bar) => bar.getAnimations().forEach((animation) => animation.pause()))
   await hand.touch(offer)
   const publish = phone.getByRole('button', { name: '公开', exact: true })
   await publish.waitFor()

@@ -36,8 +36,8 @@ const typeIcons = Object.entries(types).map(([type, { shape, line, tint }]) => (
 }))
 
 const reminder = (name: string) => icon(44, tinted(name, palette.accentDark, mint))
-const counter = (colour: string) => icon(28, glyph('image', colour, 'fill'))
-const done = (colour: string) => icon(28, glyph('check-circle', colour, 'fill'))
+const imagesIcon = (colour: string) => icon(28, glyph('image', colour, 'fill'))
+const doneIcon = (colour: string) => icon(28, glyph('check-circle', colour, 'fill'))
 
 export const keydays: Assets = Object.assign(
   {
@@ -60,8 +60,8 @@ export const keydays: Assets = Object.assign(
         `<path d="M44 40L212 216" stroke="${white}" stroke-width="56"/>` +
         `<path d="M44 40L212 216" stroke="${greyLight}" stroke-width="21" stroke-linecap="round"/>`,
     ),
-    'keyday-v3/keyday_ai_analyzing_complete.png': done(accent),
-    'keyday-v3/keyday_ai_analyzing_complete_blue.png': done(palette.glint),
+    'keyday-v3/keyday_ai_analyzing_complete.png': doneIcon(accent),
+    'keyday-v3/keyday_ai_analyzing_complete_blue.png': doneIcon(palette.privateBright),
     'keyday-v3/keyday_ai_analyzing_icon.png': icon(
       36,
       linearGradient('turn', [accent, palette.sky, palette.violet]) +
@@ -81,9 +81,9 @@ export const keydays: Assets = Object.assign(
       48,
       disc(glyph('waveform', palette.coral, 'bold'), [white, white], 0.68),
     ),
-    'keyday-v3/keyday_icon_tu.png': counter(accent),
-    'keyday-v3/keyday_icon_tu_blue.png': counter(palette.glint),
-    'keyday-v3/keyday_icon_tu_past.png': counter('#999999'),
+    'keyday-v3/keyday_icon_tu.png': imagesIcon(accent),
+    'keyday-v3/keyday_icon_tu_blue.png': imagesIcon(palette.privateBright),
+    'keyday-v3/keyday_icon_tu_past.png': imagesIcon(palette.faint),
     'vault/vault_drag_sort.png': icon(40, glyph('equals', greyLight)),
   },
   ...typeIcons,

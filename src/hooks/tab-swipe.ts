@@ -5,7 +5,7 @@ const MIN_SWIPE = 60
 
 /**
  * For `v-touch`: a swipe chooses the tab beside the chosen one, except on a row that scrolls itself. The element needs
- * `touch-action: pan-y`, and so does a list in it: what scrolls doesn't take it over from the outside.
+ * `touch-action: pan-y`, and so does each list in it.
  */
 export const tabSwipe = <Tab>(
   tabs: readonly Tab[],

@@ -21,7 +21,7 @@ const ofPage = (page?: Page) => [...layers].filter((layer) => layer.page === pag
 
 /** Returns the function to call when the layer has closed. */
 export function openLayer(layer: Layer): () => void {
-  // What draws nothing moves nothing, and opens while someone taps.
+  // A layer that draws nothing may open during a tap, which must still count.
   const isDrawn = layer.page !== undefined || layer.close !== undefined
   layers.add(layer)
   if (isDrawn) ignoreSecondTap()

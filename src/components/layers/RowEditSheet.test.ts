@@ -50,5 +50,5 @@ test('with a row swiped open, a long press only closes it', async () => {
     expect([names(), openRows(), document.querySelector('input')]).toEqual(['家人,工作,朋友', 0, null])
   }
   await press(2)
-  expect(names()).toBe('家人,朋友,工作')
+  await expect.poll(names).toBe('家人,朋友,工作')
 })

@@ -17,6 +17,9 @@ declare module '@/kit/bus' {
   }
 }
 
+/** Of the followed topics only the first ones are loaded. */
+export const MOST_FOLLOWED_TOPICS = 20
+
 /** All topics, filtered by a search text and sorted. */
 function useAllTopics() {
   let filter: { keyword: string; order_by: TopicOrderBy } = { keyword: '', order_by: TOPIC_ORDER_BY.UNKNOWN }
@@ -61,7 +64,7 @@ const createLists = () => ({
   /** Undefined until they have loaded or failed. */
   hotTopicList: shallowRef<Topic[]>(),
   followedTopicList: shallowRef<Topic[]>([]),
-  /** Ids of the first twenty followed topics. */
+  /** Ids of the first followed topics. */
   followedTopicIds: shallowRef<string[]>([]),
   /** What the user has followed or not since the topics were loaded, by topic; and since the last load was begun. */
   followChanges: shallowRef<Record<string, boolean>>({}),
@@ -82,7 +85,10 @@ export function useStoryTopicData() {
 
   async function fetchFollowedTopics(): Promise<void> {
     recentChanges.value = {}
-    const [, data] = await fetchTopics({ biz: TOPIC_BIZ.FOLLOW, limit: '20' }, { isShowToast: false })
+    const [, data] = await fetchTopics(
+      { biz: TOPIC_BIZ.FOLLOW, limit: String(MOST_FOLLOWED_TOPICS) },
+      { isShowToast: false },
+    )
     if (!data) return
     followedTopicList.value = data.topics
     followedTopicIds.value = data.topics.map(({ id }) => id)

@@ -22,7 +22,7 @@ export interface BindRequest {
   props: BindingEntry[]
   /** Ends a timing run as soon as it is true. */
   exitExpression?: string
-  /** For the module of a phone. */
+  /** Passed on to the phone's module; the stand-in ignores it. */
   options?: object
 }
 

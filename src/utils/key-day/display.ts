@@ -57,5 +57,5 @@ export function isKeyDayUnderWay(keyDay: KeyDay, today: string): boolean {
 export const isKeyDayUnfinished = ({ ai_status }: KeyDay): boolean =>
   ai_status === STATUS.PENDING || ai_status === STATUS.ANALYZING
 
-/** Whether it has the large card of pinned ones: not while it is unfinished. */
-export const isKeyDayPinned = (keyDay: KeyDay): boolean => keyDay.is_pin && !isKeyDayUnfinished(keyDay)
+/** The large card of pinned ones. An unfinished key day has none. */
+export const hasPinnedCard = (keyDay: KeyDay): boolean => keyDay.is_pin && !isKeyDayUnfinished(keyDay)

@@ -18,7 +18,7 @@ type Handler = (event: BindingEvent, context: Context) => void
 interface Handlers {
   /** Called first, for every event. */
   onEvent?: Handler
-  /** Called next: `{ turn: … }`. */
+  /** By state, called after `onEvent`: `{ turn: (event) => … }`. */
   onState?: Record<string, Handler>
   onStart?: Handler
   onMove?: Handler
@@ -156,10 +156,12 @@ export function useGestureBinding(defaultAnchor?: MaybeRefOrGetter<Target>) {
       pan.onState?.[state]?.(event)
       ;[x, y] = state === 'start' ? [0, 0] : [deltaX, deltaY]
       if (state === 'start') return pan.onStart?.(event)
-      if (!ENDS.includes(state)) return pan.onMove?.(x, y, event)
+      if (state === 'move' || state === 'turn') return pan.onMove?.(x, y, event)
+      if (!ENDS.includes(state)) return
       const end = [x, y, velocityX, velocityY, event] as const
       pan.onEnd?.(...end)
-      if (state !== 'end') pan[HANDLER_OF[state] as 'onCancel' | 'onExit']?.(...end)
+      if (state === 'exit') pan.onExit?.(...end)
+      else if (state !== 'end') pan.onCancel?.(...end)
     })
   }
 

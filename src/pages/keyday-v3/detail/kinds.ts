@@ -13,5 +13,7 @@ const KINDS: Partial<Record<number, typeof SCHEDULE>> = {
 export const kindOf = ({ type }: KeyDay) => KINDS[type] ?? SCHEDULE
 
 /** The picture of its kind, as a CSS image. Past days have their own. */
-export const pictureOf = (keyDay: KeyDay, today: string): string =>
-  `url('/static/keyday-v3/keyday_card_${kindOf(keyDay).picture}_bg${getKeyDayDiffDays(keyDay, today) < 0 ? '_ago' : ''}.png')`
+export function pictureOf(keyDay: KeyDay, today: string): string {
+  const ending = getKeyDayDiffDays(keyDay, today) < 0 ? '_ago' : ''
+  return `url('/static/keyday-v3/keyday_card_${kindOf(keyDay).picture}_bg${ending}.png')`
+}
