@@ -37,9 +37,10 @@ export async function finger(phone: Page) {
     }
   }
 
-  /** A tap; with a longer `time`, in ms, a press. */
-  async function touch(target: Locator, time = TAP): Promise<void> {
-    await press(await middleOf(target), time)
+  /** A tap; with a longer `time`, in ms, a press. With `left` that many px beside the middle. */
+  async function touch(target: Locator, { time = TAP, left = 0 } = {}): Promise<void> {
+    const [x, y] = await middleOf(target)
+    await press([x - left, y], time)
     await send('touchEnd')
   }
 

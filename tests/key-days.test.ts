@@ -62,7 +62,7 @@ test('what a person arranges stands on every phone, also offline, and private da
   // A slow tap on a card's button is no long press on the card, which would ask to delete it.
   await second.getByText('知道了').click()
   const { touch } = await finger(second)
-  await touch(cards(second).getByText('确认', { exact: true }), 600)
+  await touch(cards(second).getByText('确认', { exact: true }), { time: 600 })
   await second.getByText('操作成功').waitFor()
   expect(await second.getByText('确定要删除这个重要日子吗？').isVisible()).toBe(false)
 })

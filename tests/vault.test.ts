@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
+import { finger } from './finger'
 import { BIOMETRICS_PASS, CLIP, control, onPage, signIn, startWorld } from './world'
 
 const OWNER = '13800000001'
@@ -248,6 +249,9 @@ test('files keep the order that the user gives them, and no field stays under th
   await (await chooser).setFiles(files)
   await editor(phone).getByPlaceholder('标题').fill('两个文件')
   await expect.poll(() => editor(phone).locator('progress').count()).toBe(0)
+  // Only a tap on the × removes a file, none beside it.
+  const { touch } = await finger(phone)
+  await touch(editor(phone).getByLabel('删除').last(), { left: 28 })
   const { x, y } = (await editor(phone).getByText('b.zip').boundingBox())!
   await editor(phone).getByText('a.zip').hover()
   await phone.mouse.down()
