@@ -29,10 +29,11 @@ export function useAnimation(target: MaybeRefOrGetter<Target>) {
   let run = 0
 
   /** Returns whether the element has moved. */
-  async function animate({ styles, duration = 300, timingFunction, delay = 0, onComplete }: AnimationStep) {
+  async function animate({ styles = {}, duration = 300, delay = 0, onComplete, ...rest }: AnimationStep) {
     const element = elementOf(toValue(target))
     if (!animation || !element || !Object.keys(styles).length) return false
     const ownRun = run
+    const timingFunction = rest.timingFunction || 'linear'
     const step = { styles, duration: Math.max(duration, 0), timingFunction, delay: Math.max(delay, 0) }
     try {
       await new Promise<void>((resolve) => animation.transition(element, step, resolve))
@@ -63,7 +64,7 @@ export function useAnimation(target: MaybeRefOrGetter<Target>) {
       }
       // A loop that can't move anything would block the app.
     } while (isLoop && hasMoved)
-    if (!isLoop) done?.()
+    if (!isLoop && done) runAndLog(done, log.error, 'done failed:')
   }
 
   /** The current step still moves to its end. */

@@ -83,6 +83,9 @@ const HANDLER_OF: Record<string, Exclude<keyof Handlers, 'onEvent' | 'onState' |
 const ENDS = ['end', 'cancel', 'exit', 'fail']
 const log = logger('[GestureBinding]')
 
+/** A phone's module may send anything: what is no finite number counts as missing. */
+const numberOf = (value?: number) => (Number.isFinite(value) ? value : undefined)
+
 /** The entries for one element: `drive(box, { 'transform.translateX': 'x+0' })`. */
 export const drive = (
   element: HTMLElement,
@@ -132,9 +135,9 @@ export function useGestureBinding(defaultAnchor?: MaybeRefOrGetter<Target>) {
 
   /** Returns the module's answer; undefined if nothing was bound. */
   function bind(request: BindRequest, handler: Listener | Handlers) {
-    if (!binding || hasEnded) return undefined
-    unbind()
     const { eventType } = request
+    if (!binding || hasEnded || !eventType) return undefined
+    unbind()
     const handlers = typeof handler === 'function' ? { onEvent: handler } : handler
     const answer = runAndLog(
       () => binding.bind(request, (event) => dispatch(handlers, eventType, event)),
@@ -150,15 +153,18 @@ export function useGestureBinding(defaultAnchor?: MaybeRefOrGetter<Target>) {
     if (!anchor) return undefined
     let [x, y] = [0, 0]
     return bind({ anchor, eventType: 'pan', props: pan.props ?? [] }, (event) => {
-      const { state, deltaX = x, deltaY = y, velocityX, velocityY } = event
+      const { state } = event
       pan.onEvent?.(event)
       if (!state) return
       pan.onState?.[state]?.(event)
-      ;[x, y] = state === 'start' ? [0, 0] : [deltaX, deltaY]
+      const [deltaX, deltaY] = [numberOf(event.deltaX), numberOf(event.deltaY)]
+      ;[x, y] = state === 'start' ? [0, 0] : [deltaX ?? x, deltaY ?? y]
       if (state === 'start') return pan.onStart?.(event)
-      if (state === 'move' || state === 'turn') return pan.onMove?.(x, y, event)
-      if (!ENDS.includes(state)) return
-      const end = [x, y, velocityX, velocityY, event] as const
+      if (!ENDS.includes(state)) {
+        const hasMoved = ['move', 'turn'].includes(state) || (deltaX ?? deltaY) !== undefined
+        return hasMoved ? pan.onMove?.(x, y, event) : undefined
+      }
+      const end = [x, y, numberOf(event.velocityX), numberOf(event.velocityY), event] as const
       pan.onEnd?.(...end)
       if (state === 'exit') pan.onExit?.(...end)
       else if (state !== 'end') pan.onCancel?.(...end)
@@ -175,7 +181,7 @@ export function useGestureBinding(defaultAnchor?: MaybeRefOrGetter<Target>) {
     onComplete?: Listener,
   ): Promise<BindingEvent | undefined> {
     const timing: TimingOptions = Array.isArray(run) ? { props: run, duration, onComplete } : run
-    const time = Math.max(timing.duration || 0, 0)
+    const time = Math.max(numberOf(timing.duration) ?? 0, 0)
     const request = {
       anchor: getAnchor(timing.anchor),
       eventType: 'timing' as const,
@@ -183,15 +189,19 @@ export function useGestureBinding(defaultAnchor?: MaybeRefOrGetter<Target>) {
       props: timing.props ?? [],
       options: timing.options,
     }
+    function handle(event: BindingEvent): void {
+      const { state = '' } = event
+      const t = numberOf(event.t) ?? 0
+      timing.onEvent?.(event)
+      if (state === 'start') return timing.onStart?.(event)
+      if (!ENDS.includes(state)) return timing.onUpdate?.(time && Math.min(t / time, 1), t, event)
+      timing[HANDLER_OF[state] as 'onEnd' | 'onCancel' | 'onExit']?.(event)
+      timing.onComplete?.(event)
+    }
     return new Promise((resolve) => {
       const answer = bind(request, (event) => {
-        const { state = '', t = 0 } = event
-        timing.onEvent?.(event)
-        if (state === 'start') return timing.onStart?.(event)
-        if (!ENDS.includes(state)) return timing.onUpdate?.(time && Math.min(t / time, 1), t, event)
-        timing[HANDLER_OF[state] as 'onEnd' | 'onCancel' | 'onExit']?.(event)
-        timing.onComplete?.(event)
-        resolve(event)
+        runAndLog(() => handle(event), log.error)
+        if (ENDS.includes(event.state ?? '')) resolve(event)
       })
       if (!answer) resolve(undefined)
     })
