@@ -341,4 +341,13 @@ test('a story that was chosen outlives lost answers, and nobody reads a new one 
   await giveUp()
   await phone.getByText('内容可能已保存').waitFor()
   expect(await visibilities()).toEqual([false, true, false])
+
+  // Without a line it is hidden later.
+  await publishChosen('after')
+  await world.cutNetwork(phone, true)
+  await giveUp()
+  await phone.getByText('内容可能已保存').waitFor()
+  expect(await visibilities()).toEqual([true, false, true, false])
+  await world.cutNetwork(phone, false)
+  await expect.poll(visibilities).toEqual([false, false, true, false])
 })

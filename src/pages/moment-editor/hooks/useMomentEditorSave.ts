@@ -1,8 +1,9 @@
 import { NOT_FOUND } from '@contract/envelope'
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
 import * as keyboard from '@/kit/keyboard'
+import { retries } from '@/kit/views/retry'
 import { withTimeout } from '@/kit/with-timeout'
 import { requestMomentDetail, saveMoment, updateMomentPublic } from '@/utils/moment/calls'
 import { fieldsOf, isSameVersion, type MomentFields, toSaveRequest } from '@/utils/moment/fields'
@@ -167,6 +168,7 @@ export function useMomentEditorSave(
   async function hideNew(): Promise<boolean> {
     if (!form.unanswered) return true
     const stored = await findSentMoment(form.unanswered, false)
+    if (stored === undefined) hideLater()
     if (!stored) return stored === false
     const { id } = stored
     const found = toSentMoment(stored)
@@ -176,10 +178,16 @@ export function useMomentEditorSave(
       lostSaves.some(({ sent }) => hasSameContent(found, toSentMoment(toSaveRequest(sent))))
     if (stored.is_public && isOwn) {
       const [error] = await updateMomentPublic(id, false)
-      if (!error) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
+      if (error) hideLater()
+      else bus.emit('storyFeedMomentPatched', { action: 'delete', id })
     }
     void announce(id)
     return false
+  }
+
+  /** When the line is back, also if the page has closed. */
+  function hideLater(): void {
+    if (isPublic.value && isCreatedHere()) watch(retries, () => void hideNew(), { once: true })
   }
 
   /**
