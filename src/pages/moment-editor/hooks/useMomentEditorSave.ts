@@ -5,6 +5,7 @@ import { bus } from '@/kit/bus'
 import * as keyboard from '@/kit/keyboard'
 import { retries } from '@/kit/views/retry'
 import { withTimeout } from '@/kit/with-timeout'
+import { useUserStore } from '@/store/modules/user'
 import { requestMomentDetail, saveMoment, updateMomentPublic } from '@/utils/moment/calls'
 import { fieldsOf, isSameVersion, type MomentFields, toSaveRequest } from '@/utils/moment/fields'
 import type { Moment } from '@/utils/moment/records'
@@ -29,6 +30,8 @@ export function useMomentEditorSave(
 ) {
   const { form, written, isPublic, editedId, loadState, hasContent, drafts } = moment
   const page = useThisPage()
+  const user = useUserStore()
+  const session = user.getSession()
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
   /** Those without an answer, in order. A new moment has no id. `before` is what the service had until then. */
@@ -178,16 +181,19 @@ export function useMomentEditorSave(
       lostSaves.some(({ sent }) => hasSameContent(found, toSentMoment(toSaveRequest(sent))))
     if (stored.is_public && isOwn) {
       const [error] = await updateMomentPublic(id, false)
-      if (error) hideLater()
-      else bus.emit('storyFeedMomentPatched', { action: 'delete', id })
+      if (error?.code === 0) hideLater()
+      if (!error) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
     }
     void announce(id)
     return false
   }
 
-  /** When the line is back, also if the page has closed. */
+  /** When the line is back, also if the page has closed, but never for the next user of the phone. */
   function hideLater(): void {
-    if (isPublic.value && isCreatedHere()) watch(retries, () => void hideNew(), { once: true })
+    const hideAgain = () => {
+      if (user.getSession() === session) void hideNew()
+    }
+    if (isPublic.value && isCreatedHere()) watch(retries, hideAgain, { once: true })
   }
 
   /**
