@@ -1,9 +1,9 @@
 import { NOT_FOUND } from '@contract/envelope'
-import { ref, watch } from 'vue'
+import { ref } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
 import * as keyboard from '@/kit/keyboard'
-import { retries } from '@/kit/views/retry'
+import { pause } from '@/kit/pause'
 import { withTimeout } from '@/kit/with-timeout'
 import { useUserStore } from '@/store/modules/user'
 import { requestMomentDetail, saveMoment, updateMomentPublic } from '@/utils/moment/calls'
@@ -13,6 +13,7 @@ import { findSentMoment, hasSameContent, toSentMoment } from '@/utils/moment/sen
 import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
 import { confirmOverwriting, confirmSavingAsNew, confirmUpdatingSaved } from '@/utils/save-questions'
+import { stopwatch } from '@/utils/time-window'
 import { toastHelper } from '@/utils/toast'
 import { isStored } from '@/utils/upload-media-item'
 import type { MomentForm } from './useMomentForm'
@@ -21,6 +22,11 @@ import type { useMomentMedia } from './useMomentMedia'
 const LEAVE_DELAY = 600
 /** How long to look for what became of a save before the user is told that it may have arrived, in ms. */
 const CHECK_TIME = 4000
+/**
+ * A story that was given up is hidden again and again until that succeeds, but not for longer than this, in ms: later the
+ * user may have published it himself.
+ */
+const [HIDING_TIME, HIDING_PAUSE] = [120_000, 3000]
 
 /** Saves the moment, tells the pages that show it, and leaves. */
 export function useMomentEditorSave(
@@ -168,10 +174,10 @@ export function useMomentEditorSave(
    * Nobody else may read a new story that its author has thrown away. Returns whether the service is as before the lost
    * save.
    */
-  async function hideNew(): Promise<boolean> {
+  async function hideNew(age = stopwatch()): Promise<boolean> {
     if (!form.unanswered) return true
     const stored = await findSentMoment(form.unanswered, false)
-    if (stored === undefined) hideLater()
+    if (stored === undefined) void hideLater(age)
     if (!stored) return stored === false
     const { id } = stored
     const found = toSentMoment(stored)
@@ -181,19 +187,18 @@ export function useMomentEditorSave(
       lostSaves.some(({ sent }) => hasSameContent(found, toSentMoment(toSaveRequest(sent))))
     if (stored.is_public && isOwn) {
       const [error] = await updateMomentPublic(id, false)
-      if (error?.code === 0) hideLater()
-      if (!error) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
+      if (error) void hideLater(age)
+      else bus.emit('storyFeedMomentPatched', { action: 'delete', id })
     }
     void announce(id)
     return false
   }
 
-  /** When the line is back, also if the page has closed, but never for the next user of the phone. */
-  function hideLater(): void {
-    const hideAgain = () => {
-      if (user.getSession() === session) void hideNew()
-    }
-    if (isPublic.value && isCreatedHere()) watch(retries, hideAgain, { once: true })
+  /** Also if the page has closed, but never for the next user of the phone. */
+  async function hideLater(age: () => number): Promise<void> {
+    if (!isPublic.value || !isCreatedHere()) return
+    await pause(HIDING_PAUSE)
+    if (age() < HIDING_TIME && user.getSession() === session) void hideNew(age)
   }
 
   /**
