@@ -83,6 +83,18 @@ export async function choosePassword(phone: Page, digits: string): Promise<void>
   }
 }
 
+/** Reading a table waits for the writes that have begun before. A busy disk takes long for them. */
+const waitForWrites = () =>
+  new Promise<void>((resolve, reject) => {
+    const opening = indexedDB.open('mivra')
+    opening.onerror = reject
+    opening.onsuccess = () => {
+      const reading = opening.result.transaction('values').objectStore('values').count()
+      reading.onerror = reject
+      reading.onsuccess = () => resolve()
+    }
+  })
+
 /**
  * Starts the built app and its services. Opens any number of phones, each with its own storage that survives a
  * restart.
@@ -137,13 +149,14 @@ export async function startWorld() {
     return false
   }
 
-  /** Returns a function that kills the browser, like an empty battery. */
+  /** Returns a function that kills the browser, like an empty battery, once the disk has what the app has written. */
   async function prepareKill(phone: Page): Promise<() => Promise<void>> {
     const context = phone.context()
     const devtools = await context.browser()!.newBrowserCDPSession()
     const { processInfo } = await devtools.send('SystemInfo.getProcessInfo')
     const { id } = processInfo.find(({ type }) => type === 'browser')!
     return async () => {
+      await phone.evaluate(waitForWrites)
       const isOver = context.waitForEvent('close')
       process.kill(id, 'SIGKILL')
       await isOver

@@ -72,17 +72,16 @@ beforeEach(async () => {
   expireTimeLimits()
 })
 
-/**
- * Leaves the app and returns. `slept` ms pass only on the date's clock. Returns whether the app asked for
- * authentication.
- */
-async function leaveAndReturn(slept = 0): Promise<boolean> {
+/** Leaves the app and returns. `slept` ms pass only on the date's clock. */
+async function leaveAndReturn(slept = 0): Promise<void> {
   controls.raise('hideApp')
   vi.setSystemTime(Date.now() + slept)
   controls.raise('showApp')
   await pause(50)
-  return top() === AUTH
 }
+
+/** A busy machine may take longer to open the lock page than `leaveAndReturn` waits. */
+const expectLockPage = (isOpen: boolean) => expect.poll(() => top() === AUTH).toBe(isOpen)
 
 /** Sets the result of the phone's biometric prompt. */
 const setBiometricResult = (behaviour: Behaviour) => controls.set('biometric-auth.authenticate', behaviour)
@@ -140,17 +139,21 @@ const trips: [name: string, before: () => unknown, asks: boolean, vaultStaysOpen
 
 test.each(trips)('%s', async (_, before, asks, vaultStaysOpen, slept) => {
   await before()
-  expect(await leaveAndReturn(slept)).toBe(asks)
+  await leaveAndReturn(slept)
+  await expectLockPage(asks)
   expect(useSafeVaultStore().safeBoxToken !== '').toBe(vaultStaysOpen)
   // No exception is left for the next return.
-  expect(await leaveAndReturn()).toBe(isBackgroundAuthEnabled())
+  await leaveAndReturn()
+  await expectLockPage(isBackgroundAuthEnabled())
 })
 
 test('the return from a permission dialog is not the one from the picker that asks', async () => {
   openPicker()
   await askForCamera()
-  const areLocked = [await leaveAndReturn(), await leaveAndReturn(), await leaveAndReturn()]
-  expect(areLocked).toEqual([false, false, true])
+  for (const asks of [false, false, true]) {
+    await leaveAndReturn()
+    await expectLockPage(asks)
+  }
 })
 
 test.each([
@@ -203,7 +206,8 @@ test('a picker keeps the vault open only until the return', async () => {
 test('the lock opens even if another navigation is running or its own navigation fails', async () => {
   guardedNavigateTo({ url: '/pages/search/index', scope: 'app' })
   controls.set('pages.navigateTo', { fails: 'navigateTo:fail' })
-  expect(await leaveAndReturn()).toBe(false)
+  await leaveAndReturn()
+  await expectLockPage(false)
   controls.reset()
   expireTimeLimits()
   await expect.poll(top).toBe(AUTH)
@@ -211,7 +215,8 @@ test('the lock opens even if another navigation is running or its own navigation
 
 test('a notification card does not unlock the app', async () => {
   await go(navigateTo, `/${CARD}`)
-  expect(await leaveAndReturn()).toBe(false)
+  await leaveAndReturn()
+  await expectLockPage(false)
   expect(lock.isLocked.value).toBe(true)
   await go(navigateBack)
   await expect.poll(top).toBe(AUTH)
@@ -384,7 +389,8 @@ test('two permission dialogs at once excuse nothing after their answers', async 
   const names = ['android.permission.CAMERA', 'android.permission.ACCESS_FINE_LOCATION']
   await Promise.all(names.map((name) => permissions.request([name])))
   expect(lock.isLocked.value).toBe(false)
-  expect(await leaveAndReturn(60_000)).toBe(true)
+  await leaveAndReturn(60_000)
+  await expectLockPage(true)
 })
 
 test('a picker is excused although the return from the permission dialog is reported after its opening', async () => {
@@ -394,5 +400,6 @@ test('a picker is excused although the return from the permission dialog is repo
   openPicker()
   controls.raise('showApp')
   await pause(20)
-  expect(await leaveAndReturn(10_000)).toBe(false)
+  await leaveAndReturn(10_000)
+  await expectLockPage(false)
 })
