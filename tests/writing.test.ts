@@ -303,10 +303,11 @@ test('a story that was chosen outlives lost answers, and nobody reads a new one 
   const content = '渔船回来了'
   const moment_time = Math.floor(Date.now() / 1000) - 5
   await service.ask('moment/save', draft({ content, moment_time, media: { image_urls: [url], videos: [] } }))
-  const visibilities = async () => {
+  const find = async (words: string) => {
     const { moments = [] } = await service.ask('moments', { biz: MOMENT_BIZ.PERSONAL })
-    return moments.filter((moment) => moment.content!.startsWith(content)).map(({ is_public }) => is_public)
+    return moments.filter((moment) => moment.content!.startsWith(words))
   }
+  const visibilities = async () => (await find(content)).map(({ is_public }) => is_public)
 
   async function publishChosen(cut: 'before' | 'after') {
     await create(phone, '记录文字')
@@ -325,6 +326,16 @@ test('a story that was chosen outlives lost answers, and nobody reads a new one 
     await phone.getByText('不保存', { exact: true }).click()
     await editor(phone).waitFor({ state: 'detached' })
   }
+
+  // A private one may be published by the time that it is given up.
+  await create(phone, '记录文字')
+  await editor(phone).getByPlaceholder('正文').fill('出海去')
+  await loseSave('after')
+  const [{ id } = {}] = await find('出海去')
+  await service.ask('moment/is_public/update', { id: id!, is_public: true, topic_ids: [] })
+  await giveUp()
+  await phone.getByText('内容可能已保存').waitFor()
+  expect(await find('出海去')).toMatchObject([{ is_public: true }])
 
   await phone.getByText(/^\s*发现/).click()
   await publishChosen('before')

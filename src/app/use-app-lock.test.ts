@@ -7,6 +7,7 @@ import { type Behaviour, controls } from '@/kit/controls'
 import { showLoading, showModal } from '@/kit/dialogs'
 import { previewImage } from '@/kit/media'
 import { navigateBack, navigateTo, pageList, redirectTo, reLaunch } from '@/kit/pages'
+import { topPage } from '@/kit/pages/stack'
 import { pause } from '@/kit/pause'
 import { permissions } from '@/kit/permissions'
 import { storage } from '@/kit/storage'
@@ -188,9 +189,12 @@ test('after a lockout on an iPhone, back closes the proof of the private mode, b
   controls.raise('pressBack')
   await expect.poll(routes).toEqual(['home'])
   await leaveAndReturn()
+  await expectLockPage(true)
   controls.raise('pressBack')
   await pause(50)
   expect(top()).toBe(AUTH)
+  // A swipe would show the page below while the finger moves.
+  expect(topPage()!.popGesture.value).toBe('none')
 })
 
 test('a picker keeps the vault open only until the return', async () => {

@@ -65,6 +65,8 @@ test('a double tap chooses one topic, though the next one moves under the finger
   // However slow the machine is, its second tap belongs to the first.
   vi.useFakeTimers({ toFake: ['performance'] })
   await press(place, 20)
+  // By now the next topic stands there.
+  await pause(250)
   await press(place, 20)
   await pause(500)
   expect([...document.querySelectorAll('.chip')].map((chip) => chip.textContent!.trim())).toEqual(['#话题2'])

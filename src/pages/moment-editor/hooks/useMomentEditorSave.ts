@@ -181,8 +181,9 @@ export function useMomentEditorSave(
     if (!stored) return stored === false
     const { id } = stored
     const found = toSentMoment(stored)
-    // Else it is from an earlier visit, or another phone has gone on with it.
+    // Else it is from an earlier visit, or another phone has gone on with it. A private moment may be published by now.
     const isOwn =
+      isPublic.value &&
       isCreatedHere() &&
       lostSaves.some(({ sent }) => hasSameContent(found, toSentMoment(toSaveRequest(sent))))
     if (stored.is_public && isOwn) {
@@ -208,6 +209,7 @@ export function useMomentEditorSave(
   async function putBack(id: string): Promise<boolean> {
     const [first] = lostSaves
     if (!first) return true
+    const age = stopwatch()
     const [error, stored] = await requestMomentDetail(id, { isShowToast: false })
     if (!stored) return error?.code === NOT_FOUND
     const [before, fields] = [first.before!, fieldsOf(stored)]
@@ -215,7 +217,8 @@ export function useMomentEditorSave(
     const isKnown = (version: MomentFields) =>
       [before, ...sent].some((known) => isSameVersion(known, version))
     const isOwn = [fields, ...lostSaves.map((lost) => lost.before!)].every(isKnown)
-    if (isOwn && !isSameVersion(fields, before)) {
+    // After a late answer the user may have saved it again from another page.
+    if (isOwn && !isSameVersion(fields, before) && age() < CHECK_TIME) {
       // The service has deleted the files of the others.
       const kept = fields.selectedMedia.map(({ url }) => url)
       const selectedMedia = before.selectedMedia.filter(({ url }) => kept.includes(url))
