@@ -42,10 +42,13 @@ test('photos and words outlive a dead phone, and are saved once', async () => {
 
   const chooser = phone.waitForEvent('filechooser')
   await create(phone, '从相册选择')
-  await (await chooser).setFiles([...(await Promise.all(['red', 'green', 'blue'].map(photo))), CLIP])
+  await (await chooser).setFiles([...(await Promise.all(['black', 'red', 'green', 'blue'].map(photo))), CLIP])
   await phone.getByText('另外1个未添加').waitFor()
   await editor(phone).getByPlaceholder('正文').fill(TEXT)
-  await expect.poll(async () => (await tiles(phone)).length).toBe(3)
+  await expect.poll(async () => (await tiles(phone)).length).toBe(4)
+  // A double tap on × removes one photo.
+  await editor(phone).getByLabel('删除').first().dblclick()
+  expect(await tiles(phone)).toHaveLength(3)
   // A tap on the middle of a photo opens it, a long press sorts.
   const { touch, drag } = await finger(phone)
   const tile = editor(phone).locator('.tile')

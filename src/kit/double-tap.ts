@@ -18,10 +18,10 @@ export function ignoreSecondTap(): void {
 let removedAt = -MAX_TIME
 
 /**
- * For a tap that removes an entry: the next one slides under the finger. Returns false for the second tap of a double
- * tap.
+ * To be called by a tap that removes an entry: the next one slides under the finger. Returns false for the second tap of
+ * a double tap, which must remove nothing.
  */
-export function mayRemove(): boolean {
+export function beginRemoval(): boolean {
   // Of a slow double tap only the second touch comes in time, not its click.
   const tappedAt = last.at > removedAt ? last.at : performance.now()
   if (tappedAt - removedAt < MAX_TIME) return false

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose } from 'vue'
 import { MOMENT_EDITOR_MAX_MEDIA, pickMomentMedia } from '@/hooks/upload/pickMomentMedia'
 import { useTosUploader } from '@/hooks/upload/useTosUploader'
-import { mayRemove } from '@/kit/double-tap'
+import { beginRemoval } from '@/kit/double-tap'
 import * as keyboard from '@/kit/keyboard'
 import type { EditorMediaItem } from '@/utils/moment'
 import { isRunning } from '@/utils/upload-task'
@@ -26,7 +26,7 @@ export function useMomentMedia({ form, drafts }: MomentForm) {
   }
 
   function removeMedia(id: string): void {
-    if (!mayRemove()) return
+    if (!beginRemoval()) return
     replaceMedia(form.selectedMedia.filter((item) => item.id !== id))
   }
 

@@ -3,7 +3,7 @@ import { dropPicked } from '@/hooks/upload/dropPicked'
 import { pickUploadTasks } from '@/hooks/upload/pickUploadTasks'
 import { usePictureSelector } from '@/hooks/upload/picture-selector'
 import { useTosUploader } from '@/hooks/upload/useTosUploader'
-import { mayRemove } from '@/kit/double-tap'
+import { beginRemoval } from '@/kit/double-tap'
 import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
 import { isRunning } from '@/utils/upload-task'
@@ -37,7 +37,7 @@ export function useKeyDayImages({ form }: KeyDayForm) {
   const ownIds = new Set<string>()
 
   function removeImage(image: UploadMediaItem): void {
-    if (!mayRemove()) return
+    if (!beginRemoval()) return
     form.images = form.images.filter(({ id }) => id !== image.id)
     dropPicked([image])
   }

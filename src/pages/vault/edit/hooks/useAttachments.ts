@@ -6,7 +6,7 @@ import { useTosUploader } from '@/hooks/upload/useTosUploader'
 import { MAX_VAULT_FILES, MAX_VAULT_MEDIA, pickVaultAttachments } from '@/hooks/vault/pickVaultAttachments'
 import { useAttachmentState } from '@/hooks/vault/useAttachmentState'
 import { bus } from '@/kit/bus'
-import { mayRemove } from '@/kit/double-tap'
+import { beginRemoval } from '@/kit/double-tap'
 import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
 import { isStored, type UploadMediaItem } from '@/utils/upload-media-item'
 import {
@@ -87,7 +87,7 @@ export function useAttachments(fileId: () => string, title: () => string) {
 
   /** An item can have the same photo twice: this removes one copy. */
   function remove(removed: VaultAttachment): void {
-    if (!mayRemove()) return
+    if (!beginRemoval()) return
     items.value = items.value.filter((item) => item !== removed)
     // The service may have attached it without an answer.
     seen.add(addressOf(removed))
