@@ -77,7 +77,9 @@ it('keeps a sentence apart until it is read, asks for the day, and takes back wh
   expect([before?.category, before?.image_urls]).toEqual([undefined, []])
   await app.ask('key_day/publish', { text: '改到月底', is_private: 0, session_id })
   expect((await app.ask('key_days/info', { id })).key_day?.ai_status).toBe(3)
-  await app.ask('key_day/confirm_or_cancel', { id, is_confirm: false })
+  // After a lost answer the app asks again.
+  for (let attempt = 0; attempt < 2; attempt++)
+    await app.ask('key_day/confirm_or_cancel', { id, is_confirm: false })
   expect((await app.ask('key_days/info', { id })).key_day).toEqual(before)
 })
 

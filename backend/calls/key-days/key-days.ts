@@ -239,6 +239,8 @@ export const keyDays: Handlers<KeyDayCalls> = {
   'key_day/confirm_or_cancel': call({ id, is_confirm: flag }, ({ id, is_confirm }, caller) => {
     const { state } = caller
     const keyDay = caller.own(state.keyDays, id)
+    // The first answer counts: this one comes from an old screen, or a second time.
+    if (keyDay.ai_status === KEY_DAY_AI_STATUS.UNKNOWN) return
     if (!is_confirm) {
       const { before } = keyDay
       // Its category may have been deleted meanwhile.

@@ -61,13 +61,18 @@ test('a double tap chooses one topic, though the next one moves under the finger
   const rows = () => [...document.querySelectorAll('li[role=button]')]
   await expect.poll(() => rows().length).toBe(4)
   await pause(500)
-  const place = rows()[1]!.getBoundingClientRect()
+  await press(rows()[0]!.getBoundingClientRect(), 20)
+  await pause(800)
+  const place = rows()[0]!.getBoundingClientRect()
   // However slow the machine is, its second tap belongs to the first.
   vi.useFakeTimers({ toFake: ['performance'] })
   await press(place, 20)
-  // By now the next topic stands there.
+  // The second tap begins on the chosen row and ends on the next one, which has moved there.
   await pause(250)
-  await press(place, 20)
+  await press(place, 70)
   await pause(500)
-  expect([...document.querySelectorAll('.chip')].map((chip) => chip.textContent!.trim())).toEqual(['#话题2'])
+  expect([...document.querySelectorAll('.chip')].map((chip) => chip.textContent!.trim())).toEqual([
+    '#话题1',
+    '#话题2',
+  ])
 })
