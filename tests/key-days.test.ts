@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { App } from '../backend/test-services'
 import { finger } from './finger'
 import { BIOMETRICS_PASS, chooseFromMenu, control, onPage, signIn, startWorld } from './world'
 
@@ -51,20 +52,27 @@ test('what a person arranges stands on every phone, also offline, and private da
   )
   for (const title of ['告诉他', '和你妈妈结婚']) expect(await home(phone).getByText(title).count()).toBe(0)
 
+  const service = await new App(world.backend.apiOrigin).signIn(OWNER)
+  await service.ask('key_day/publish', { text: '月底搬家', is_private: 0 })
   const second = await world.openPhone(BIOMETRICS_PASS, 'second')
   await signIn(second, OWNER)
   await world.order('fault', { path: 'key_days/without/confirm', times: 1, delay: 500 })
   await openKeyDays(second)
   await firstListed(second).waitFor()
-  expect(await cards(second).first().textContent(), 'rows wait for what stands above').toContain(UNCONFIRMED)
+  expect(await cards(second).first().textContent(), 'rows wait for what stands above').toContain('完成识别')
   await expect.poll(() => firstListed(second).textContent()).toContain('选题会')
 
   // A slow tap on a card's button is no long press on the card, which would ask to delete it.
   await second.getByText('知道了').click()
   const { touch } = await finger(second)
-  await touch(cards(second).getByText('确认', { exact: true }), { time: 600 })
+  const cardWith = (hasText: string) => cards(second).filter({ hasText })
+  await touch(cardWith(UNCONFIRMED).getByText('确认', { exact: true }), { time: 600 })
   await second.getByText('操作成功').waitFor()
   expect(await second.getByText('确定要删除这个重要日子吗？').isVisible()).toBe(false)
+  // One that was cancelled goes, also if the first answer was lost.
+  await world.order('fault', { path: 'key_day/confirm_or_cancel', times: 1, cut: 'after' })
+  await cardWith('搬家').getByText('取消', { exact: true }).click()
+  await cardWith('搬家').waitFor({ state: 'detached' })
 })
 
 test('whoever opens an app without a lock next sees nothing private, and nothing written is lost', async () => {

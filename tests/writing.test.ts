@@ -245,14 +245,17 @@ test('the draft of a moment that was saved after all never harms it, nor does an
   await service.ask('moment/is_featured/update', { id, is_featured: true })
   await loseAnswer('外婆今天走了')
   await publish(false)
+  await world.order('fault', { path: 'moment', times: 1, delay: 2000 })
   await editor(phone).getByLabel('返回').click()
   await phone.getByText('放弃修改', { exact: true }).click()
   await editor(phone).waitFor({ state: 'detached' })
-  await expect.poll(() => saved('外婆的生日')).toMatchObject([{ is_public: false, is_featured: true }])
+  // Who goes on at once begins with what was there before.
+  await phone.getByLabel('编辑').click()
+  await expect.poll(() => text.inputValue()).not.toBe('')
+  expect(await text.inputValue()).toBe('外婆的生日')
+  expect(await saved('外婆的生日')).toMatchObject([{ is_public: false, is_featured: true }])
 
   // It also stays if the change is saved again.
-  await phone.getByLabel('编辑').click()
-  await expect.poll(() => text.inputValue()).toBe('外婆的生日')
   await loseAnswer('外婆八十岁了')
   await publish(true)
   await service.ask('moment/is_featured/update', { id, is_featured: false })
@@ -336,6 +339,7 @@ test('a story that was chosen outlives lost answers, and nobody reads a new one 
   await loseSave('after')
   const [{ id } = {}] = await find('出海去')
   await service.ask('moment/is_public/update', { id: id!, is_public: true, topic_ids: [] })
+  await loseSave('after')
   await giveUp()
   await phone.getByText('内容可能已保存').waitFor()
   expect(await find('出海去')).toMatchObject([{ is_public: true }])

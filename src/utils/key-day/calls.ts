@@ -5,7 +5,7 @@ import {
   TIME_DIRECTION,
 } from '@contract/key-days'
 import { listOf, number, optional, record, text } from '../answers'
-import { call, type CallOptions, callToDelete, forgetSentCalls } from '../request'
+import { call, type CallOptions, callToDelete } from '../request'
 import { type KeyDay, normalizeKeyDayId, readCategories, readKeyDay, readKeyDayAnswer } from './records'
 
 /** Lists that the app makes itself. The service knows them by their time direction. */
@@ -100,12 +100,12 @@ export const deleteKeyDay = (id: string) => callToDelete('key_day/delete', idReq
 export const updateKeyDay = (keyDay: KeyDayUpdateRequest, options: CallOptions) =>
   call('key_day/update', { ...keyDay, ...idRequest(keyDay.id) }, options)
 
-export async function confirmOrCancelKeyDay(id: string, is_confirm: boolean) {
+/** Returns whether the service has the user's decision. */
+export async function confirmOrCancelKeyDay(id: string, is_confirm: boolean): Promise<boolean> {
   const request = { ...idRequest(id), is_confirm }
-  const result = await call('key_day/confirm_or_cancel', request, { isShowToast: true, retry: true })
-  // A cancelled one is gone, perhaps also without an answer.
-  if (!result[0]?.code && !is_confirm) forgetSentCalls()
-  return result
+  if (!is_confirm) return callToDelete('key_day/confirm_or_cancel', request)
+  const [error] = await call('key_day/confirm_or_cancel', request, { isShowToast: true, retry: true })
+  return !error
 }
 
 export const updateKeyDayPin = (id: string, is_pin: boolean) =>

@@ -41,9 +41,11 @@ export function useMomentEditorSave(
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
   /** Those without an answer, in order. A new moment has no id. `before` is what the service had until then. */
-  const lostSaves: { id?: string; before?: MomentFields; sent: MomentFields }[] = []
+  const lostSaves: { id?: string; isPublic: boolean; before?: MomentFields; sent: MomentFields }[] = []
   /** False if an earlier visit has sent the new moment: the user may have found it meanwhile. */
   const isCreatedHere = () => lostSaves.some(({ id }) => !id)
+  /** A private moment may be public by now, because its author has published it. */
+  const isPublishedHere = () => lostSaves.some((lost) => !lost.id && lost.isPublic)
 
   const hasWritten = () => hasContent.value || toastHelper.refuse('请输入内容或添加媒体')
 
@@ -109,7 +111,7 @@ export function useMomentEditorSave(
     const [error, savedId] = await saveMoment(request)
     if (!error) return savedId
     if (error.code === 0) {
-      lostSaves.push({ id, before: moment.versions.value.seen, sent })
+      lostSaves.push({ id, isPublic: request.is_public, before: moment.versions.value.seen, sent })
       moment.versions.value = { ...moment.versions.value, sent }
     } else form.unanswered = noteBefore
     return undefined
@@ -166,6 +168,7 @@ export function useMomentEditorSave(
   /** Deletes nothing that may have arrived, but tells the user, unless the service is known to be as before. */
   async function giveUp(): Promise<void> {
     const isAsBefore = editedId.value ? putBack(editedId.value) : hideNew()
+    moment.loadNextAfter(isAsBefore)
     if (await withTimeout(isAsBefore, CHECK_TIME, false)) return
     toastHelper.showToast({ title: '网络异常，内容可能已保存' })
   }
@@ -181,10 +184,9 @@ export function useMomentEditorSave(
     if (!stored) return stored === false
     const { id } = stored
     const found = toSentMoment(stored)
-    // Else it is from an earlier visit, or another phone has gone on with it. A private moment may be published by now.
+    // Else it is from an earlier visit, or another phone has gone on with it.
     const isOwn =
-      isPublic.value &&
-      isCreatedHere() &&
+      isPublishedHere() &&
       lostSaves.some(({ sent }) => hasSameContent(found, toSentMoment(toSaveRequest(sent))))
     if (stored.is_public && isOwn) {
       const [error] = await updateMomentPublic(id, false)
@@ -197,7 +199,7 @@ export function useMomentEditorSave(
 
   /** Also if the page has closed, but never for the next user of the phone. */
   async function hideLater(age: () => number): Promise<void> {
-    if (!isPublic.value || !isCreatedHere()) return
+    if (!isPublishedHere()) return
     await pause(HIDING_PAUSE)
     if (age() < HIDING_TIME && user.getSession() === session) void hideNew(age)
   }
@@ -209,7 +211,6 @@ export function useMomentEditorSave(
   async function putBack(id: string): Promise<boolean> {
     const [first] = lostSaves
     if (!first) return true
-    const age = stopwatch()
     const [error, stored] = await requestMomentDetail(id, { isShowToast: false })
     if (!stored) return error?.code === NOT_FOUND
     const [before, fields] = [first.before!, fieldsOf(stored)]
@@ -217,8 +218,7 @@ export function useMomentEditorSave(
     const isKnown = (version: MomentFields) =>
       [before, ...sent].some((known) => isSameVersion(known, version))
     const isOwn = [fields, ...lostSaves.map((lost) => lost.before!)].every(isKnown)
-    // After a late answer the user may have saved it again from another page.
-    if (isOwn && !isSameVersion(fields, before) && age() < CHECK_TIME) {
+    if (isOwn && !isSameVersion(fields, before)) {
       // The service has deleted the files of the others.
       const kept = fields.selectedMedia.map(({ url }) => url)
       const selectedMedia = before.selectedMedia.filter(({ url }) => kept.includes(url))
