@@ -152,6 +152,7 @@ test('a sentence fills in the form; the answer to its question changes the same 
   await phone.getByText('确定删除').click()
   await phone.getByText('删除成功').waitFor()
   expect(await storedUnder('和老同学聚餐')).toEqual([])
+  await expect.poll(() => pages().count()).toBe(0)
 })
 
 test('a spoken sentence is recognised with its last words, though they come late', async () => {

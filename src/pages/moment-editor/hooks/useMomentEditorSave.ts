@@ -167,9 +167,10 @@ export function useMomentEditorSave(
 
   /** Deletes nothing that may have arrived, but tells the user, unless the service is known to be as before. */
   async function giveUp(): Promise<void> {
-    const isAsBefore = editedId.value ? putBack(editedId.value) : hideNew()
+    const cleaning = editedId.value ? putBack(editedId.value) : hideNew()
+    const isAsBefore = withTimeout(cleaning, CHECK_TIME, false)
     moment.loadNextAfter(isAsBefore)
-    if (await withTimeout(isAsBefore, CHECK_TIME, false)) return
+    if (await isAsBefore) return
     toastHelper.showToast({ title: '网络异常，内容可能已保存' })
   }
 
@@ -211,6 +212,7 @@ export function useMomentEditorSave(
   async function putBack(id: string): Promise<boolean> {
     const [first] = lostSaves
     if (!first) return true
+    const age = stopwatch()
     const [error, stored] = await requestMomentDetail(id, { isShowToast: false })
     if (!stored) return error?.code === NOT_FOUND
     const [before, fields] = [first.before!, fieldsOf(stored)]
@@ -218,7 +220,8 @@ export function useMomentEditorSave(
     const isKnown = (version: MomentFields) =>
       [before, ...sent].some((known) => isSameVersion(known, version))
     const isOwn = [fields, ...lostSaves.map((lost) => lost.before!)].every(isKnown)
-    if (isOwn && !isSameVersion(fields, before)) {
+    // After a late answer the user may have changed it again.
+    if (isOwn && !isSameVersion(fields, before) && age() < CHECK_TIME) {
       // The service has deleted the files of the others.
       const kept = fields.selectedMedia.map(({ url }) => url)
       const selectedMedia = before.selectedMedia.filter(({ url }) => kept.includes(url))
