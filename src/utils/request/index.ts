@@ -5,7 +5,7 @@ import { type CallOptions, getConfig, type RequestOptions, type RequestResult } 
 import { countLostAnswers, send, showError } from './send'
 
 export { getConfig, setConfig } from './options'
-export { countLostAnswers, forgetSentCalls, showError }
+export { countLostAnswers, showError }
 export type * from './options'
 
 let count = 0
