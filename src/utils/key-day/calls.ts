@@ -103,6 +103,7 @@ export const updateKeyDay = (keyDay: KeyDayUpdateRequest, options: CallOptions) 
 /** Returns whether the service has the user's decision. */
 export async function confirmOrCancelKeyDay(id: string, is_confirm: boolean): Promise<boolean> {
   const request = { ...idRequest(id), is_confirm }
+  // A cancelled one is gone, perhaps since an earlier try.
   if (!is_confirm) return callToDelete('key_day/confirm_or_cancel', request)
   const [error] = await call('key_day/confirm_or_cancel', request, { isShowToast: true, retry: true })
   return !error

@@ -167,8 +167,8 @@ export function useMomentEditorSave(
 
   /** Deletes nothing that may have arrived, but tells the user, unless the service is known to be as before. */
   async function giveUp(): Promise<void> {
-    const cleaning = editedId.value ? putBack(editedId.value) : hideNew()
-    const isAsBefore = withTimeout(cleaning, CHECK_TIME, false)
+    const undoing = editedId.value ? putBack(editedId.value) : hideNew()
+    const isAsBefore = withTimeout(undoing, CHECK_TIME, false)
     moment.loadNextAfter(isAsBefore)
     if (await isAsBefore) return
     toastHelper.showToast({ title: '网络异常，内容可能已保存' })

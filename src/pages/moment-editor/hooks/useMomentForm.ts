@@ -28,8 +28,8 @@ function parseTopics(json = '{}'): Topic[] {
 const textOf = (fields: MomentFields) =>
   JSON.stringify({ ...versionOf(fields), selectedMedia: fields.selectedMedia.map(({ url }) => url).sort() })
 
-/** What was given up may still have to go from the service when its page has closed. */
-let cleaning: Promise<unknown> = Promise.resolve()
+/** Ends when the editor that was left last has undone at the service what its user gave up. */
+let undoing: Promise<unknown> = Promise.resolve()
 
 /** What is written on the editor page, and where it comes from: a stored moment, a draft, or the page before. */
 export function useMomentForm() {
@@ -81,12 +81,12 @@ export function useMomentForm() {
     return isMediaFirst.value ? { ...fields, title: '' } : fields
   }
 
-  /** The next moment loads after this: else it could show what was given up, and what is written then could be lost. */
-  const loadNextAfter = (work: Promise<unknown>) => void (cleaning = work.catch(() => {}))
+  /** The next editor would show what was given up, and what is written there could be undone too. So it loads after this. */
+  const loadNextAfter = (work: Promise<unknown>) => void (undoing = work.catch(() => {}))
 
   async function loadMoment(): Promise<void> {
     loadState.value = 'loading'
-    const question = cleaning.then(() => requestMomentDetail(editedId.value, { isShowToast: false }))
+    const question = undoing.then(() => requestMomentDetail(editedId.value, { isShowToast: false }))
     const [, stored] = (await page.waitFor('加载中', question)) ?? []
     // Canned answers may bring another moment.
     if (stored?.id !== editedId.value) return void (loadState.value = 'failed')
