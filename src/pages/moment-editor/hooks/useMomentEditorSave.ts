@@ -167,10 +167,9 @@ export function useMomentEditorSave(
 
   /** Deletes nothing that may have arrived, but tells the user, unless the service is known to be as before. */
   async function giveUp(): Promise<void> {
-    const undoing = editedId.value ? putBack(editedId.value) : hideNew()
-    const isAsBefore = withTimeout(undoing, CHECK_TIME, false)
-    moment.loadNextAfter(isAsBefore)
-    if (await isAsBefore) return
+    const isAsBefore = editedId.value ? putBack(editedId.value) : hideNew()
+    if (editedId.value) moment.loadNextAfter(isAsBefore)
+    if (await withTimeout(isAsBefore, CHECK_TIME, false)) return
     toastHelper.showToast({ title: '网络异常，内容可能已保存' })
   }
 
@@ -212,16 +211,16 @@ export function useMomentEditorSave(
   async function putBack(id: string): Promise<boolean> {
     const [first] = lostSaves
     if (!first) return true
-    const age = stopwatch()
-    const [error, stored] = await requestMomentDetail(id, { isShowToast: false })
+    // After a late answer the user may have changed it again.
+    const look = withTimeout(requestMomentDetail(id, { isShowToast: false }), CHECK_TIME)
+    const [error, stored] = (await look) ?? []
     if (!stored) return error?.code === NOT_FOUND
     const [before, fields] = [first.before!, fieldsOf(stored)]
     const sent = lostSaves.map((lost) => lost.sent)
     const isKnown = (version: MomentFields) =>
       [before, ...sent].some((known) => isSameVersion(known, version))
     const isOwn = [fields, ...lostSaves.map((lost) => lost.before!)].every(isKnown)
-    // After a late answer the user may have changed it again.
-    if (isOwn && !isSameVersion(fields, before) && age() < CHECK_TIME) {
+    if (isOwn && !isSameVersion(fields, before)) {
       // The service has deleted the files of the others.
       const kept = fields.selectedMedia.map(({ url }) => url)
       const selectedMedia = before.selectedMedia.filter(({ url }) => kept.includes(url))

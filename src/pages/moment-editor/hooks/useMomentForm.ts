@@ -28,8 +28,8 @@ function parseTopics(json = '{}'): Topic[] {
 const textOf = (fields: MomentFields) =>
   JSON.stringify({ ...versionOf(fields), selectedMedia: fields.selectedMedia.map(({ url }) => url).sort() })
 
-/** Ends when the editor that was left last has undone at the service what its user gave up. */
-let undoing: Promise<unknown> = Promise.resolve()
+/** By id: ends when a change that was given up has been undone at the service. */
+const undoing = new Map<string, Promise<unknown>>()
 
 /** What is written on the editor page, and where it comes from: a stored moment, a draft, or the page before. */
 export function useMomentForm() {
@@ -81,12 +81,13 @@ export function useMomentForm() {
     return isMediaFirst.value ? { ...fields, title: '' } : fields
   }
 
-  /** The next editor would show what was given up, and what is written there could be undone too. So it loads after this. */
-  const loadNextAfter = (work: Promise<unknown>) => void (undoing = work.catch(() => {}))
+  /** Until then the moment can't be edited again: what is written there could be undone too. */
+  const loadNextAfter = (work: Promise<unknown>) => void undoing.set(editedId.value, work)
 
   async function loadMoment(): Promise<void> {
     loadState.value = 'loading'
-    const question = undoing.then(() => requestMomentDetail(editedId.value, { isShowToast: false }))
+    const isFree = Promise.allSettled([undoing.get(editedId.value)])
+    const question = isFree.then(() => requestMomentDetail(editedId.value, { isShowToast: false }))
     const [, stored] = (await page.waitFor('加载中', question)) ?? []
     // Canned answers may bring another moment.
     if (stored?.id !== editedId.value) return void (loadState.value = 'failed')
