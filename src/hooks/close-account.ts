@@ -4,7 +4,7 @@ import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
 import { useUserStore } from '@/store/modules/user'
 import { storeLogoutMessage } from '@/utils/logout-state'
-import { call } from '@/utils/request'
+import { call, NO_ANSWER } from '@/utils/request'
 import { closingUser, forgetClosing, markClosing } from '@/utils/session/closing-mark'
 import { hasLateLogout, sendLateLogout } from '@/utils/session/late-logout'
 import { refreshUser } from './refreshUser'
@@ -44,7 +44,7 @@ export async function closeAccount(): Promise<boolean> {
   // The session may have ended for another reason, unless an earlier closing was sent whose answer was lost.
   const hadArrived = error?.code === 401 && wasSentBefore
   // Only the answer may be lost: then the service knows this session no more, and the next call ends it.
-  const isOpen = error && !hadArrived && (error.code !== 0 || (await refreshUser()))
+  const isOpen = error && !hadArrived && (error.code !== NO_ANSWER || (await refreshUser()))
   if (isOpen) forgetClosing()
   if (isOpen || (error && user.token)) return false
   await finish(userId)

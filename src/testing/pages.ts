@@ -5,7 +5,7 @@ import { controls } from '@/kit/controls'
 import { defineRoutes, pageList, reLaunch } from '@/kit/pages'
 import PageStack from '@/kit/pages/PageStack.vue'
 import { pause } from '@/kit/pause'
-import { type RequestConfig, setConfig } from '@/utils/request'
+import { NO_ANSWER, type RequestConfig, setConfig } from '@/utils/request'
 
 /** Fake service; set `answers` in each test. */
 export const service = {
@@ -31,7 +31,7 @@ export function startService(): void {
       service.requests[name] = body
       await pause(service.delay)
       const data = await service.answers[name]
-      if (data === service.LOST) return { code: 0, message: '' }
+      if (data === service.LOST) return { code: NO_ANSWER, message: '' }
       if (data === service.SIGNED_OUT) return { code: 401, message: '' }
       return data ? { code: 200, data } : { code: 500, message: '服务异常' }
     },

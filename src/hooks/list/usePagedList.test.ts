@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { optimisticUpdate } from '@/utils/optimistic-update'
-import { type RequestConfig, setConfig, showError } from '@/utils/request'
+import { NO_ANSWER, type RequestConfig, setConfig, showError } from '@/utils/request'
 import { afterTop } from './after-top'
 import { type ListPage, usePagedList } from './usePagedList'
 
@@ -277,7 +277,7 @@ test('a list that is seen again catches up on what it has missed', async () => {
   expect([text(), requests.length]).toEqual(['c', 3])
   // The service may have done what the user has asked for.
   setConfig({ showToast: () => {} } as unknown as RequestConfig)
-  showError({ code: 0, message: 'lost' })
+  showError({ code: NO_ANSWER, message: 'lost' })
   renewIfFailed()
   await requests[3]!.answer(page('cd'))
   renewIfFailed()

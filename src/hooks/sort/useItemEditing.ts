@@ -1,6 +1,6 @@
 import { type Ref, ref, shallowRef, watch } from 'vue'
 import { useOneCall } from '@/hooks/useOneCall'
-import type { RequestResult } from '@/utils/request'
+import { NO_ANSWER, type RequestResult } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 
 export interface NamedItem {
@@ -62,7 +62,7 @@ export function useItemEditing<Item extends NamedItem>(options: ItemEditingOptio
   async function change(title: string, makeCall: () => Promise<RequestResult>): Promise<boolean> {
     const answer = await ask(title, makeCall)
     // Only the answer may be lost: the list shows whether the change was made.
-    if (answer?.[0]?.code === 0) onChange()
+    if (answer?.[0]?.code === NO_ANSWER) onChange()
     return answer !== undefined && !answer[0]
   }
 

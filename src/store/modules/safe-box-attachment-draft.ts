@@ -3,6 +3,7 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
+import { NO_ANSWER } from '@/utils/request'
 import { getMediaFileName, isStored, type UploadMediaItem } from '@/utils/upload-media-item'
 import {
   attachmentsOf,
@@ -130,7 +131,7 @@ export const useSafeBoxAttachmentDraftStore = defineStore(
       if (error && error.code !== NOT_FOUND) {
         log.warn('not attached:', taskId, error.code)
         const refusal = error.message || '附件保存失败'
-        if (draft) draft.errorMessage = error.code === 0 ? '网络开小差了' : refusal
+        if (draft) draft.errorMessage = error.code === NO_ANSWER ? '网络开小差了' : refusal
         return
       }
       // Attached, or the vault item was deleted.

@@ -3,7 +3,7 @@ import { defineStore } from 'pinia'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
 import { withTimeout } from '@/kit/with-timeout'
-import { call } from '@/utils/request'
+import { call, NO_ANSWER } from '@/utils/request'
 import { readTime } from '@/utils/request/server-time'
 import { timeWindow } from '@/utils/time-window'
 import { useSafeVaultStore } from './safe-vault'
@@ -28,7 +28,7 @@ const READY_TIMEOUT = 1200
 const DEFAULT_LIFETIME = 15 * 60_000
 const MIN_MARGIN = 15_000
 const MAX_MARGIN = 5 * 60_000
-const NO_ANSWER = '网络开小差了'
+const OFFLINE = '网络开小差了'
 const log = logger('[TosCredential]')
 
 /** How long the credential may be used: by the server's clock, and only until it soon expires. */
@@ -80,7 +80,7 @@ export const useTosCredentialStore = defineStore('tosCredential', () => {
       let serverTime = Date.now()
       const onServerTime = (time: number) => void (serverTime = time)
       const [error, data] = await call('tos/tmp_key', { is_kms: isKms }, { isShowToast: false, onServerTime })
-      isAnswered = error?.code !== 0
+      isAnswered = error?.code !== NO_ANSWER
       try {
         if (!data) throw new Error(error?.message ?? 'TOS 临时凭证返回为空')
         const credential = readCredential(data)
@@ -94,7 +94,7 @@ export const useTosCredentialStore = defineStore('tosCredential', () => {
         log.warn(`no ${isKms ? 'vault' : 'ordinary'} credential:`, (failure as Error).message)
       }
     }
-    throw new Error(isAnswered ? 'TOS 临时凭证刷新超过 2 次，请稍后重试' : NO_ANSWER)
+    throw new Error(isAnswered ? 'TOS 临时凭证刷新超过 2 次，请稍后重试' : OFFLINE)
   }
 
   /**
@@ -114,7 +114,7 @@ export const useTosCredentialStore = defineStore('tosCredential', () => {
     const fetched = getCredential(isKms, wasRefused).catch((error: Error) => error)
     const answer = await withTimeout(fetched, READY_TIMEOUT)
     if (answer && !(answer instanceof Error)) return answer
-    throw new Error(answer?.message === NO_ANSWER ? NO_ANSWER : '上传凭证准备中，请稍后重试')
+    throw new Error(answer?.message === OFFLINE ? OFFLINE : '上传凭证准备中，请稍后重试')
   }
 
   /** Fetches what is needed soon, so that the next picker opens at once. Never throws. */

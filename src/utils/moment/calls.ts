@@ -4,7 +4,7 @@ import { bus } from '@/kit/bus'
 import { pause } from '@/kit/pause'
 import { flag, listOf, number, optional, record, text } from '../answers'
 import { OWN_DATA } from '../inheritance'
-import { call, type CallOptions, callToDelete, type RequestResult, showError } from '../request'
+import { call, type CallOptions, callToDelete, NO_ANSWER, type RequestResult, showError } from '../request'
 import { type Moment, readHomePage, readMoment, readMomentPage, readTags } from './records'
 
 export const fetchHomePage = (options: CallOptions) => call('home_page', {}, options, readHomePage)
@@ -77,7 +77,7 @@ export async function isChangeSaved(
   id: string,
   isChanged: (moment: Moment) => boolean,
 ): Promise<boolean> {
-  const isSaved = !error || (!error.code && (await isFoundChanged(id, isChanged)))
+  const isSaved = !error || (error.code === NO_ANSWER && (await isFoundChanged(id, isChanged)))
   if (!isSaved) showError(error)
   return isSaved
 }

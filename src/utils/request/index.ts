@@ -1,10 +1,10 @@
 import type { AnswerOf, Path, RequestOf } from '@contract/calls'
 import { API_PREFIX, NOT_FOUND, ONCE_ONLY } from '@contract/envelope'
 import { forgetSentCalls, sendOnce } from './once'
-import { type CallOptions, getConfig, type RequestOptions, type RequestResult } from './options'
+import { type CallOptions, getConfig, NO_ANSWER, type RequestOptions, type RequestResult } from './options'
 import { countLostAnswers, send, showError } from './send'
 
-export { getConfig, setConfig } from './options'
+export { getConfig, NO_ANSWER, setConfig } from './options'
 export { countLostAnswers, showError }
 export type * from './options'
 
@@ -43,7 +43,7 @@ export async function callToDelete<P extends Path>(path: P, data: RequestOf<P> &
   const [error] = await request(path, { data, isShowToast: false, retry: true })
   const isGone = !error || error.code === NOT_FOUND
   // Also without an answer: it may be gone all the same.
-  if (isGone || error.code === 0) forgetSentCalls()
+  if (isGone || error.code === NO_ANSWER) forgetSentCalls()
   if (!isGone) showError(error)
   return isGone
 }

@@ -1,6 +1,7 @@
 import { IDEMPOTENCY_KEY } from '@contract/envelope'
 import { afterEach, expect, test, vi } from 'vitest'
 import { sendOnce } from './once'
+import { NO_ANSWER } from './options'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -15,7 +16,7 @@ test('the same words keep their key for five minutes after the last try, however
       async ({ header }) => {
         keys.push(header![IDEMPOTENCY_KEY])
         pass(minutesAsleep)
-        return [{ code: 0, message: '' }, undefined]
+        return [{ code: NO_ANSWER, message: '' }, undefined]
       },
     )
   await say(10)

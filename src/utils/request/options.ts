@@ -28,8 +28,10 @@ export interface RequestOptions extends CallOptions {
   meta?: { sessionKey?: CryptoKey; vaultToken?: string }
 }
 
+/** The code of an error without an answer of the service itself: it may have done what was asked. */
+export const NO_ANSWER = 0
+
 export interface RequestError {
-  /** 0 without an answer of the service itself: it may have done what was asked. */
   code?: number
   message: string
   reason?: Reason

@@ -4,6 +4,7 @@ import { reportNetworkError } from '../global-error'
 import {
   type AnswerBody,
   getConfig,
+  NO_ANSWER,
   type RequestError,
   type RequestOptions,
   type RequestResult,
@@ -31,7 +32,7 @@ export const countLostAnswers = (): number => lostAnswers
 const failure = (error: RequestError): RequestResult => [error, undefined]
 const sessionOver = () => failure({ code: 401, message: 'Token 刷新失败，请重新登录', isHandled: true })
 const lost = ({ message }: Error) =>
-  failure(message === ABORTED ? { message: OFFLINE, isAbort: true } : { code: 0, message })
+  failure(message === ABORTED ? { message: OFFLINE, isAbort: true } : { code: NO_ANSWER, message })
 
 export async function send(options: RequestOptions, origin: Origin): Promise<RequestResult> {
   const { url, needToken = true, isShowToast, retry } = options
@@ -42,7 +43,7 @@ export async function send(options: RequestOptions, origin: Origin): Promise<Req
   if (!error || error.isAbort || error.isHandled) return result
   reportNetworkError(error.message, url)
   // After a time-out the user has already waited for a minute.
-  const canTryAgain = !error.code && !error.message.includes(TIMEOUT)
+  const canTryAgain = error.code === NO_ANSWER && !error.message.includes(TIMEOUT)
   if (retry && canTryAgain) {
     await pause(RETRY_DELAY)
     return send({ ...options, retry: false }, origin)
@@ -108,7 +109,7 @@ function endSession({ session }: Origin): RequestResult {
 function readBody(body: AnswerBody = {}, statusCode = 200): RequestResult {
   // A gateway on the way may say 404 or 504, whatever the service has done.
   if (statusCode !== 200)
-    return failure({ code: statusCode === 401 ? 401 : 0, message: `HTTP Error ${statusCode}` })
+    return failure({ code: statusCode === 401 ? 401 : NO_ANSWER, message: `HTTP Error ${statusCode}` })
   const { code = 500, message, data, reason, isHandled } = body
   if (code === 200) return [undefined, data ?? undefined]
   return failure({ code, message: String(message || 'Unknown Error'), reason, isHandled })
@@ -117,8 +118,8 @@ function readBody(body: AnswerBody = {}, statusCode = 200): RequestResult {
 /** For calls whose toast waits until the page knows more. */
 export function showError({ code, message, isHandled }: RequestError): void {
   if (isHandled) return
-  if (code === 0) lostAnswers++
-  const isAnswered = code !== 0 || message.startsWith('HTTP Error')
+  if (code === NO_ANSWER) lostAnswers++
+  const isAnswered = code !== NO_ANSWER || message.startsWith('HTTP Error')
   const lostText = message.includes(TIMEOUT) ? '请求超时，请稍后重试' : OFFLINE
   getConfig().showToast({ title: isAnswered ? message : lostText })
 }

@@ -3,7 +3,7 @@ import { useThisPage } from '@/hooks/useThisPage'
 import { logger } from '@/kit/log'
 import { useUserStore } from '@/store/modules/user'
 import { guardedReLaunch } from '@/utils/navigation'
-import type { RequestError } from '@/utils/request'
+import { NO_ANSWER, type RequestError } from '@/utils/request'
 import {
   fetchProfileAndNextUrl,
   type LoginResult,
@@ -18,7 +18,7 @@ const log = logger('[Login]')
 const toast = (title: string) => toastHelper.showToast({ title })
 
 /** The service asks for a new code, or its answer was lost after it may have accepted this one. */
-const isCodeUsedUp = ({ code, message }: RequestError) => code === 0 || message.includes('重新获取')
+const isCodeUsedUp = ({ code, message }: RequestError) => code === NO_ANSWER || message.includes('重新获取')
 
 /** Signs in with an SMS code, and can send a new code. */
 export function useSmsSignIn(phone: Ref<string>, { onCodeUsedUp = () => {} } = {}) {

@@ -8,6 +8,7 @@ import * as keyboard from '@/kit/keyboard'
 import { fetchAllKeyDays, updateKeyDay } from '@/utils/key-day/calls'
 import type { KeyDay } from '@/utils/key-day/records'
 import { navigateBackWithFallback } from '@/utils/navigation'
+import { NO_ANSWER } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 import type { KeyDayImages } from './useKeyDayImages'
 import { type KeyDayDetailSync, NOT_LOADED, READING } from './useKeyDayV3DetailSync'
@@ -91,7 +92,7 @@ export function useKeyDayV3Save({ keyDay, images, detail, events }: Inputs) {
     if (!isReady) return false
     const request = buildUpdateRequest()
     const [error] = await updateKeyDay(request, { isShowToast: true })
-    const isLost = error?.code === 0
+    const isLost = error?.code === NO_ANSWER
     if (isLost) {
       keyDay.noteSent()
       if (request.id) followAlarmLater(request)

@@ -6,6 +6,7 @@ import {
   saveSchool,
   toSchoolForms,
 } from '@/utils/profile'
+import { NO_ANSWER } from '@/utils/request'
 
 const wordsOf = ({ schoolName, educationLevel, admissionTime, graduationTime, ...more }: ProfileSchoolForm) =>
   JSON.stringify(
@@ -67,7 +68,7 @@ export function useSchoolSaving(opened: () => ProfileSchoolForm | undefined) {
     const place = findPlace(schools)
     const sent = { ...form, id: opened()?.id ?? '' }
     const [error] = await saveSchool(form, place < 0 ? undefined : place)
-    if (error?.code === 0) keepVersions([...versions().filter((school) => school !== opened()), sent])
+    if (error?.code === NO_ANSWER) keepVersions([...versions().filter((school) => school !== opened()), sent])
     if (error) return false
     keepVersions([])
     bus.emit('profile-school-changed', { before: opened(), after: sent })
@@ -81,7 +82,7 @@ export function useSchoolSaving(opened: () => ProfileSchoolForm | undefined) {
     const place = findPlace(schools)
     if (place >= 0 && schools.length !== countAfterDeletion) {
       const [error] = await deleteSchool(place)
-      if (error?.code === 0) countAfterDeletion = schools.length - 1
+      if (error?.code === NO_ANSWER) countAfterDeletion = schools.length - 1
       if (error) return false
     }
     bus.emit('profile-school-changed', { before: opened() })

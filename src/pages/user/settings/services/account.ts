@@ -4,13 +4,13 @@ import { refreshUser } from '@/hooks/refreshUser'
 import { withTimeout } from '@/kit/with-timeout'
 import { useUserStore } from '@/store/modules/user'
 import { text } from '@/utils/answers'
-import { call, showError } from '@/utils/request'
+import { call, NO_ANSWER, showError } from '@/utils/request'
 import { closingUser } from '@/utils/session/closing-mark'
 import { forgetLogout, isLogoutDone, keepLogout } from '@/utils/session/late-logout'
 
 /** For the call and a new token, if it needs one. */
 const LOGOUT_TIMEOUT = 10_000
-const LOST = { code: 0, message: '' }
+const LOST = { code: NO_ANSWER, message: '' }
 
 /** Proves by a code that the user has the account's phone. Returns undefined after a failure. */
 export async function provePhone(code: string): Promise<string | undefined> {
@@ -35,7 +35,7 @@ export async function changePhone(change: RequestOf<'account/phone/update/confir
   const [error] = await call('account/phone/update/confirm', change, { isShowToast: false })
   // Before the next call, which may fail: the old number would get the codes.
   if (!error) user.setUserInfo({ ...user.userInfo, phone: change.phone })
-  if (error?.code === 0) uncertainSession.value = session
+  if (error?.code === NO_ANSWER) uncertainSession.value = session
   await refreshPhone()
   // An earlier answer may have been lost: then the service refuses the same change now.
   if (!error || user.userInfo?.phone === change.phone) return true

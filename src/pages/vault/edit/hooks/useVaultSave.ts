@@ -4,6 +4,7 @@ import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
 import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
 import { navigateBackWithFallback } from '@/utils/navigation'
+import { NO_ANSWER } from '@/utils/request'
 import { confirmOverwriting, confirmSavingAsNew } from '@/utils/save-questions'
 import { stopwatch } from '@/utils/time-window'
 import { toastHelper } from '@/utils/toast'
@@ -99,7 +100,7 @@ export function useVaultSave({
       Object.assign(form, { folderId: '', folderName: '' })
       ;[error, savedId] = await save()
     }
-    if (error?.code === 0) {
+    if (error?.code === NO_ANSWER) {
       hasLostAnswer = true
       noteSent()
       if (isNew) unanswered = { title, content: form.content, age }
