@@ -241,19 +241,18 @@ test('the draft of a moment that was saved after all never harms it, nor does an
     await phone.getByText('网络开小差了').waitFor()
     expect(await saved(words)).toHaveLength(1)
   }
-  // A change that is given up goes, though the service has it already. What another phone has changed stays.
+  // A change that is given up may have arrived: the user is told, and sees it. What another phone has changed stays.
   await service.ask('moment/is_featured/update', { id, is_featured: true })
   await loseAnswer('外婆今天走了')
   await publish(false)
-  await world.order('fault', { path: 'moment', times: 1, delay: 2000 })
   await editor(phone).getByLabel('返回').click()
   await phone.getByText('放弃修改', { exact: true }).click()
+  await phone.getByText('内容可能已保存').waitFor()
   await editor(phone).waitFor({ state: 'detached' })
-  // Who goes on at once begins with what was there before.
+  await onPage(phone, 'pages/story-feed-detail/index').getByText('外婆今天走了').waitFor()
   await phone.getByLabel('编辑').click()
-  await expect.poll(() => text.inputValue()).not.toBe('')
-  expect(await text.inputValue()).toBe('外婆的生日')
-  expect(await saved('外婆的生日')).toMatchObject([{ is_public: false, is_featured: true }])
+  await expect.poll(() => text.inputValue()).toBe('外婆今天走了')
+  expect(await saved('外婆今天走了')).toMatchObject([{ is_public: false, is_featured: true }])
 
   // It also stays if the change is saved again.
   await loseAnswer('外婆八十岁了')
@@ -280,6 +279,7 @@ test('the draft of a moment that was saved after all never harms it, nor does an
   await editor(phone).getByLabel('返回').click()
   await phone.getByText('放弃修改', { exact: true }).click()
   await phone.getByText('内容可能已保存').waitFor()
+  await editor(phone).waitFor({ state: 'detached' })
   expect(await saved('外婆八十一岁了')).toHaveLength(1)
 
   await saveThere('外婆八十岁了', [first!, second!])
@@ -356,9 +356,11 @@ test('a story that was chosen outlives lost answers, and nobody reads a new one 
   expect(await visibilities()).toEqual([true, true, false])
   await editor(phone).getByPlaceholder('正文').fill(`${content}！`)
   await loseSave('after')
+  // Hiding it fails at first.
+  await world.order('fault', { path: 'moment/is_public/update', times: 2, cut: 'before' })
   await giveUp()
   await phone.getByText('内容可能已保存').waitFor()
-  expect(await visibilities()).toEqual([false, true, false])
+  await expect.poll(visibilities).toEqual([false, true, false])
 
   // Without a line it is hidden later.
   await publishChosen('after')

@@ -7,11 +7,12 @@ import { pause } from '@/kit/pause'
 import { withTimeout } from '@/kit/with-timeout'
 import { useUserStore } from '@/store/modules/user'
 import { requestMomentDetail, saveMoment, updateMomentPublic } from '@/utils/moment/calls'
-import { fieldsOf, isSameVersion, type MomentFields, toSaveRequest } from '@/utils/moment/fields'
+import { toSaveRequest } from '@/utils/moment/fields'
 import type { Moment } from '@/utils/moment/records'
-import { findSentMoment, hasSameContent, toSentMoment } from '@/utils/moment/sent-moment'
+import { findSentMoment, hasSameContent, type SentMoment, toSentMoment } from '@/utils/moment/sent-moment'
 import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
+import { NO_ANSWER } from '@/utils/request'
 import { confirmOverwriting, confirmSavingAsNew, confirmUpdatingSaved } from '@/utils/save-questions'
 import { stopwatch } from '@/utils/time-window'
 import { toastHelper } from '@/utils/toast'
@@ -40,8 +41,8 @@ export function useMomentEditorSave(
   const session = user.getSession()
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
-  /** Those without an answer, in order. A new moment has no id. `before` is what the service had until then. */
-  const lostSaves: { id?: string; isPublic: boolean; before?: MomentFields; sent: MomentFields }[] = []
+  /** Those without an answer. That of a new moment has no id. */
+  const lostSaves: { id?: string; isPublic: boolean; sent: SentMoment }[] = []
   /** False if an earlier visit has sent the new moment: the user may have found it meanwhile. */
   const isCreatedHere = () => lostSaves.some(({ id }) => !id)
   /** A private moment may be public by now, because its author has published it. */
@@ -101,18 +102,19 @@ export function useMomentEditorSave(
   /** Returns the id, or undefined after an error. */
   async function send(): Promise<string | undefined> {
     const id = editedId.value || form.unanswered?.id
-    const request = { ...toSaveRequest(written()), id, is_public: isPublic.value }
-    const [sent, noteBefore] = [written(), form.unanswered]
+    const [fields, noteBefore] = [written(), form.unanswered]
+    const request = { ...toSaveRequest(fields), id, is_public: isPublic.value }
+    const sent = toSentMoment(request)
     if (!editedId.value) {
       // Stored before sending, because the phone may end the app meanwhile.
-      form.unanswered = toSentMoment(request)
+      form.unanswered = sent
       drafts.write()
     }
     const [error, savedId] = await saveMoment(request)
     if (!error) return savedId
-    if (error.code === 0) {
-      lostSaves.push({ id, isPublic: request.is_public, before: moment.versions.value.seen, sent })
-      moment.versions.value = { ...moment.versions.value, sent }
+    if (error.code === NO_ANSWER) {
+      lostSaves.push({ id, isPublic: request.is_public, sent })
+      moment.versions.value = { ...moment.versions.value, sent: fields }
     } else form.unanswered = noteBefore
     return undefined
   }
@@ -150,27 +152,32 @@ export function useMomentEditorSave(
     if (!isSaved) isSaving.value = false
   }
 
-  /** Pages that show the moment get what the service has now. Only public moments stand in the feeds. */
-  async function announce(id: string): Promise<Moment | undefined> {
+  /**
+   * Pages that show the moment get what the service has now, if it answers within `maxTime`. Only public moments stand in
+   * the feeds.
+   */
+  async function announce(id: string, maxTime = Infinity): Promise<void> {
     const wasEdited = id === editedId.value
     if (wasEdited && !isPublic.value) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
-    const [, stored] = await requestMomentDetail(id, { isShowToast: false, retry: true })
-    if (!stored) return undefined
+    const question = requestMomentDetail(id, { isShowToast: false, retry: true })
+    const [, stored] = (await withTimeout(question, maxTime)) ?? []
+    if (!stored) return
     bus.emit('updateShortNote', stored)
     const action = wasEdited ? 'update' : 'create'
     if (stored.is_public) bus.emit('storyFeedMomentPatched', { action, id, moment: stored })
-    return stored
   }
 
   /** Whether the service may have something that the user hasn't seen saved. */
   const mayHaveArrived = () => lostSaves.length > 0
 
-  /** Deletes nothing that may have arrived, but tells the user, unless the service is known to be as before. */
+  /** What may have arrived stays, and the user is told. Only a new story is hidden. */
   async function giveUp(): Promise<void> {
-    const isAsBefore = editedId.value ? putBack(editedId.value) : hideNew()
-    if (editedId.value) moment.loadNextAfter(isAsBefore)
-    if (await withTimeout(isAsBefore, CHECK_TIME, false)) return
-    toastHelper.showToast({ title: '网络异常，内容可能已保存' })
+    if (editedId.value) {
+      if (!mayHaveArrived()) return
+      // A late answer could be older than what the user has done meanwhile.
+      void announce(editedId.value, CHECK_TIME)
+    } else if (await withTimeout(hideNew(), CHECK_TIME, false)) return
+    toastHelper.showToast({ title: '网络异常，内容可能已保存', duration: 2500, mask: false })
   }
 
   /**
@@ -185,9 +192,7 @@ export function useMomentEditorSave(
     const { id } = stored
     const found = toSentMoment(stored)
     // Else it is from an earlier visit, or another phone has gone on with it.
-    const isOwn =
-      isPublishedHere() &&
-      lostSaves.some(({ sent }) => hasSameContent(found, toSentMoment(toSaveRequest(sent))))
+    const isOwn = isPublishedHere() && lostSaves.some(({ sent }) => hasSameContent(found, sent))
     if (stored.is_public && isOwn) {
       const [error] = await updateMomentPublic(id, false)
       if (error) void hideLater(age)
@@ -202,32 +207,6 @@ export function useMomentEditorSave(
     if (!isPublishedHere()) return
     await pause(HIDING_PAUSE)
     if (age() < HIDING_TIME && user.getSession() === session) void hideNew(age)
-  }
-
-  /**
-   * Only if the service has a version that was sent, and no others in between: else another phone has changed it too.
-   * Returns whether the service is as before the lost save.
-   */
-  async function putBack(id: string): Promise<boolean> {
-    const [first] = lostSaves
-    if (!first) return true
-    // After a late answer the user may have changed it again.
-    const look = withTimeout(requestMomentDetail(id, { isShowToast: false }), CHECK_TIME)
-    const [error, stored] = (await look) ?? []
-    if (!stored) return error?.code === NOT_FOUND
-    const [before, fields] = [first.before!, fieldsOf(stored)]
-    const sent = lostSaves.map((lost) => lost.sent)
-    const isKnown = (version: MomentFields) =>
-      [before, ...sent].some((known) => isSameVersion(known, version))
-    const isOwn = [fields, ...lostSaves.map((lost) => lost.before!)].every(isKnown)
-    if (isOwn && !isSameVersion(fields, before)) {
-      // The service has deleted the files of the others.
-      const kept = fields.selectedMedia.map(({ url }) => url)
-      const selectedMedia = before.selectedMedia.filter(({ url }) => kept.includes(url))
-      await saveMoment({ ...toSaveRequest({ ...before, selectedMedia }), id, is_public: stored.is_public })
-    }
-    const now = await announce(id)
-    return now !== undefined && isSameVersion(fieldsOf(now), before)
   }
 
   return { isSaving, onSave, mayHaveArrived, giveUp }

@@ -28,9 +28,6 @@ function parseTopics(json = '{}'): Topic[] {
 const textOf = (fields: MomentFields) =>
   JSON.stringify({ ...versionOf(fields), selectedMedia: fields.selectedMedia.map(({ url }) => url).sort() })
 
-/** By id: ends when a change that was given up has been undone at the service. */
-const undoing = new Map<string, Promise<unknown>>()
-
 /** What is written on the editor page, and where it comes from: a stored moment, a draft, or the page before. */
 export function useMomentForm() {
   const page = useThisPage()
@@ -81,13 +78,9 @@ export function useMomentForm() {
     return isMediaFirst.value ? { ...fields, title: '' } : fields
   }
 
-  /** Until then the moment can't be edited again: what is written there could be undone too. */
-  const loadNextAfter = (work: Promise<unknown>) => void undoing.set(editedId.value, work)
-
   async function loadMoment(): Promise<void> {
     loadState.value = 'loading'
-    const isFree = Promise.allSettled([undoing.get(editedId.value)])
-    const question = isFree.then(() => requestMomentDetail(editedId.value, { isShowToast: false }))
+    const question = requestMomentDetail(editedId.value, { isShowToast: false })
     const [, stored] = (await page.waitFor('加载中', question)) ?? []
     // Canned answers may bring another moment.
     if (stored?.id !== editedId.value) return void (loadState.value = 'failed')
@@ -151,7 +144,7 @@ export function useMomentForm() {
 
   return {
     ...{ form, written, isPublic, isMediaFirst, editedId, loadState, hasContent, drafts },
-    ...{ isChanged, loadMoment, loadNextAfter, takeOver, becomeNew, versions },
+    ...{ isChanged, loadMoment, takeOver, becomeNew, versions },
   }
 }
 
