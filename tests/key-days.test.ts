@@ -1,10 +1,13 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { local } from '../backend/calls/local-time'
 import { App } from '../backend/test-services'
+import { KEY_DAY_TYPE, RECURRENT } from '../contract/key-days'
 import { finger } from './finger'
 import { BIOMETRICS_PASS, chooseFromMenu, control, onPage, signIn, startWorld } from './world'
 
 const OWNER = '13800000001'
+const DAY = 24 * 3600_000
 /** Recognised, but not yet confirmed: stands above the list. */
 const UNCONFIRMED = '把照片寄给奶奶的老邻居'
 
@@ -107,4 +110,42 @@ test('whoever opens an app without a lock next sees nothing private, and nothing
   const calls = (await control(phone, 'records', 'call')) as { name: string; detail: unknown }[]
   const forbidden = calls.filter(({ name }) => name === 'system.forbidScreenshots')
   expect(forbidden.map(({ detail }) => detail)).toEqual([[true], [false]])
+})
+
+test('many unconfirmed key days lock nobody in, and on the next morning all count anew', async () => {
+  const service = await new App(world.backend.apiOrigin).signIn(OWNER)
+  const today = local(Date.now() / 1000).format('YYYY-MM-DD 00:00:00')
+  const repetition = { type: KEY_DAY_TYPE.ANNIVERSARY, recurrent: RECURRENT.WEEKLY, start_time: today }
+  await service.ask('key_day/update', { id: '', title: '给外婆打电话', ...repetition })
+  const { key_days: listed } = await service.ask('key_days/list', { is_private: 0, limit: 100 })
+  const weekly = listed!.find(({ title }) => title === '给外婆打电话')!
+  for (let count = 1; count <= 8; count++)
+    await service.ask('key_day/publish', { text: `下周去第${count}家医院`, is_private: 0 })
+
+  const phone = await world.openPhone(BIOMETRICS_PASS, 'full')
+  await signIn(phone, OWNER)
+  await openKeyDays(phone)
+  await expect.poll(() => cards(phone).filter({ hasText: '完成识别' }).count()).toBeGreaterThanOrEqual(8)
+  // The guide to the private mode would come now, but its button would be out of sight.
+  await phone.waitForTimeout(1500)
+  await phone.getByRole('button', { name: '我的', exact: true }).click()
+
+  const { key_days = [] } = await service.ask('key_days/without/confirm', { is_private: 0 })
+  for (const { id } of key_days) await service.ask('key_day/delete', { id: id! })
+  await control(phone, 'raise', 'openPage', `/pages/keyday-v3/detail/index?id=${weekly.id}`)
+  const detail = onPage(phone, 'pages/keyday-v3/detail/index')
+  await expect.poll(() => detail.textContent()).toMatch(/距离\s*0/)
+  await control(phone, 'raise', 'hideApp')
+  await world.order('clock', { offset: DAY })
+  await phone.evaluate((day) => {
+    const now = Date.now.bind(Date)
+    Date.now = () => now() + day
+  }, DAY)
+  await control(phone, 'raise', 'showApp')
+  await expect.poll(() => detail.textContent()).toMatch(/距离\s*6/)
+  await control(phone, 'raise', 'pressBack')
+  await openKeyDays(phone)
+  const card = cards(phone).filter({ hasText: '给外婆打电话' })
+  await expect.poll(() => card.textContent()).toContain('006')
+  await phone.getByText('知道了').click()
 })

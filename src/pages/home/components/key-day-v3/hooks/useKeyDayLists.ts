@@ -4,6 +4,7 @@ import { computed, type Ref, ref, watch } from 'vue'
 import { afterTop } from '@/hooks/list/after-top'
 import { type Reload, usePagedList } from '@/hooks/list/usePagedList'
 import { useTabLifecycle } from '@/hooks/useTabLifecycle'
+import { useTodayInChina } from '@/hooks/useToday'
 import { onHide, onShow } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
 import { OWN_DATA } from '@/utils/inheritance'
@@ -109,6 +110,9 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
       const shows = await Promise.all([list.prepare(reload), unconfirmed.prepare()])
       for (const show of shows) show?.()
     })
+
+  // On a new day the service counts anew, and what has passed leaves the list.
+  watch(useTodayInChina(), () => void refreshAll('shown'))
 
   /** After a switch to another list; its cached page is shown at once. */
   watch([chosen, isPrivate], ([, isPrivateNow], [, wasPrivate]) => {
