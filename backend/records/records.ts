@@ -225,6 +225,8 @@ export interface StoredKeyDay
   created_at: number
   /** The texts given to the recognition so far. */
   texts: string[]
+  /** When each of them was given, in seconds: "明天" counts from then. */
+  said_at?: number[]
   /** What the recognition asks for. */
   ask?: string
   /** What a reworked key day was before, for a cancel. */

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { lunarMonths, toLunar, toSolar } from '../../../contract/lunar'
 import { type App, startTestServices } from '../../test-services'
 import { newKeyDay } from './key-days'
-import { dayOf, occurrenceOf, readTime } from './occurrences'
+import { dayOf, occurrenceOf, readTime, todayAt, writeTime } from './occurrences'
 
 let services: Awaited<ReturnType<typeof startTestServices>>
 let app: App
@@ -81,6 +81,22 @@ it('keeps a sentence apart until it is read, asks for the day, and takes back wh
   for (let attempt = 0; attempt < 2; attempt++)
     await app.ask('key_day/confirm_or_cancel', { id, is_confirm: false })
   expect((await app.ask('key_days/info', { id })).key_day).toEqual(before)
+})
+
+it('counts "明天" from the day on which it was said', async () => {
+  await services.app().post('/stand-in/settings', { recognition_ms: 0 })
+  await services.app().post('/stand-in/clock', { offset: -24 * 3600_000 })
+  const { id = '', session_id } = await app.ask('key_day/publish', { text: '明天15点开会', is_private: 0 })
+  await services.app().post('/stand-in/clock', { offset: 0 })
+  const today = todayAt(Date.now() / 1000)
+  for (const [text, hours] of [
+    ['改到下午4点', 16],
+    ['改到明天', 24 + 16],
+  ] as const) {
+    await app.ask('key_day/publish', { text, is_private: 0, session_id })
+    const { key_day } = await app.ask('key_days/info', { id })
+    expect(key_day?.start_time).toBe(writeTime(today.add(hours, 'hour')))
+  }
 })
 
 it('takes a limited number of texts for one key day', async () => {

@@ -20,7 +20,7 @@ import { notFound, refuse } from '../refusal'
 import type { Whole } from '../views'
 import { ALL_SHARED, isCategoryGone, isKeyDayShared, ownCategory, UNCATEGORISED } from './categories'
 import { type Occurrence, occurrenceOf, readTime, timeDisplay, writeTime } from './occurrences'
-import { recognise, TYPE_NAMES } from './recognition'
+import { recognise, saidAt, TYPE_NAMES } from './recognition'
 
 const bit = oneOf([0, 1] as const)
 
@@ -195,6 +195,7 @@ export const keyDays: Handlers<KeyDayCalls> = {
         is_withheld: keyDay.is_withheld || isCategoryGone(caller, category_id),
         image_urls,
         texts: [...keyDay.texts, text],
+        said_at: [...saidAt(keyDay), now],
         before: known?.ai_status ? known.before : known,
         ai_status: KEY_DAY_AI_STATUS.ANALYZING,
       })

@@ -27,6 +27,7 @@ const WEEK = 7 * DAY
 export const readTime = (time: string | number) => dayjs.utc(time)
 export const writeTime = (time: Dayjs) => time.format('YYYY-MM-DD HH:mm:ss')
 export const dayOf = (time: Dayjs) => time.format('YYYY-MM-DD')
+export const clockAt = (seconds: number) => dayjs.utc(writeTime(local(seconds)))
 export const todayAt = (seconds: number) => dayjs.utc(dayOf(local(seconds)))
 
 // A list reckons with every key day of its owner, so all below are plain milliseconds.

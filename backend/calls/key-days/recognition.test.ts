@@ -3,11 +3,12 @@ import { newKeyDay } from './key-days'
 import { recognise } from './recognition'
 
 const REMINDED_A_DAY_BEFORE = { advance_day: 1, time: '10:00', reminder_types: [1] }
+const remindedAt = (time: string) => ({ advance_day: 0, time, reminder_types: [1] })
 
 const LONG = '明天去机场接妈妈，记得带上她的降压药和保温杯，再把老家带来的腊肉放进冰箱'
 
-/** A Thursday, 10 o'clock in China. */
-const NOW = Date.UTC(2026, 0, 15, 2) / 1000
+/** A Thursday, 11 o'clock in China. */
+const NOW = Date.UTC(2026, 0, 15, 3) / 1000
 
 it.each([
   [
@@ -67,6 +68,12 @@ it.each([
     '2026-01-16 10:00:00',
     { reminder: { advance_day: 0, time: '08:30', reminder_types: [1] } },
   ],
+  ['明天开会，提醒我', '开会', '2026-01-16 00:00:00', { reminder: remindedAt('10:00') }],
+  ['明天0点抢票，提醒我', '抢票', '2026-01-16 00:00:00', { reminder: remindedAt('00:00') }],
+  ['明天9点开会，提醒我', '开会', '2026-01-16 09:00:00', { reminder: remindedAt('09:00') }],
+  ['明天15点开会，提醒我', '开会', '2026-01-16 15:00:00', { reminder: remindedAt('10:00') }],
+  [['明天15点开会，提醒我', '改到早上8点'], '开会', '2026-01-16 08:00:00', { reminder: remindedAt('08:00') }],
+  ['今天下午3点开会，提醒我', '开会', '2026-01-15 15:00:00', { reminder: remindedAt('15:00') }],
   ['后天开会，提前半天提醒', '开会，提前半天', '2026-01-17 00:00:00', { ai_status: 3 }],
   [LONG, LONG.slice(2, 32), '2026-01-16 00:00:00', { content: LONG }],
   [[LONG, '改到后天', '下午3点'], LONG.slice(2, 32), '2026-01-17 15:00:00', { content: LONG }],

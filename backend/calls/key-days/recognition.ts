@@ -12,7 +12,7 @@ import {
 } from '../../../contract/key-days'
 import { toLunar, toSolar } from '../../../contract/lunar'
 import type { StoredKeyDay } from '../../records/records'
-import { dayOf, readTime, todayAt, writeTime } from './occurrences'
+import { clockAt, dayOf, readTime, todayAt, writeTime } from './occurrences'
 
 export const TYPE_NAMES = new Map<KeyDayType, string>([
   [KEY_DAY_TYPE.BIRTHDAY, '生日'],
@@ -297,8 +297,10 @@ function timeIn(sentence: Sentence): number | undefined {
   return hour * 60 + (half ? 30 : Number(minute ?? minutes ?? 0))
 }
 
+type MakeReminder = (start: Dayjs, hasTime: boolean, clock: Dayjs) => KeyDayReminder
+
 /** `undefined` when the sentence doesn't speak of one. */
-function reminderIn(sentence: Sentence): ((start: Dayjs) => KeyDayReminder) | undefined {
+function reminderIn(sentence: Sentence): MakeReminder | undefined {
   const way = /(短信|电话|闹钟)提醒/.exec(sentence.unread)?.[1] as keyof typeof WAYS | undefined
   const advance = sentence.take(/提前(\d{1,3})个?(天|小时|分钟)(?!半)/g).at(-1)
   const isAsked = sentence.take(/(?:请|记得)?[用发打]?(?:短信|电话|闹钟)?提醒(?:我|一下)*/g).length > 0
@@ -306,7 +308,16 @@ function reminderIn(sentence: Sentence): ((start: Dayjs) => KeyDayReminder) | un
   const reminder_types = [way ? WAYS[way] : REMINDER_TYPE.OFFLINE_PUSH]
   const [, amount, unit] = advance ?? []
   if (!unit || unit === '天')
-    return () => ({ advance_day: Number(amount ?? 0), time: REMINDER_TIME, reminder_types })
+    return (start, hasTime, clock) => {
+      const usual = readTime(`${dayOf(start)} ${REMINDER_TIME}`)
+      // The usual time comes after the start, or is over already.
+      const isTooLate = !advance && hasTime && (start.isBefore(usual) || usual.isBefore(clock))
+      return {
+        advance_day: Number(amount ?? 0),
+        time: isTooLate ? start.format('HH:mm') : REMINDER_TIME,
+        reminder_types,
+      }
+    }
   return (start) => {
     const at = start.subtract(Number(amount), unit === '小时' ? 'hour' : 'minute')
     const advance_day = start.startOf('day').diff(at.startOf('day'), 'day')
@@ -334,6 +345,10 @@ const titleOf = (rest: string) =>
     .replace(/[\s，,。.；;、]{2,}/g, '，')
     .replace(/^[\s\p{P}]+|(?<![\s\p{P}是在])[\s\p{P}是在]+$/gu, '')
 
+/** When each text was given, in seconds. Old records don't tell. */
+export const saidAt = ({ texts, said_at, created_at }: StoredKeyDay): number[] =>
+  texts.map((_, index) => said_at?.[index] ?? created_at)
+
 /**
  * What the texts of a key day's session say, taken together. What they leave open stays as it was; a day that nobody
  * has named yet is asked for.
@@ -349,7 +364,8 @@ export function recognise(keyDay: StoredKeyDay, now: number): Partial<StoredKeyD
   const known = keyDay.start_time ? readTime(keyDay.start_time) : undefined
   const reminder = read(reminderIn)
   const time = read(timeIn)
-  const days = sentences.map((sentence) => dayIn(sentence, todayAt(now)))
+  const saidTimes = saidAt(keyDay)
+  const days = sentences.map((sentence, index) => dayIn(sentence, todayAt(saidTimes[index]!)))
   const named = days.findLastIndex(Boolean)
   const found = days[named]
   // What came before the day that counts is settled by it.
@@ -381,7 +397,7 @@ export function recognise(keyDay: StoredKeyDay, now: number): Partial<StoredKeyD
     day_type: found ? (found.isLunar ? DAY_TYPE.LUNAR : DAY_TYPE.SOLAR) : keyDay.day_type,
     start_time: writeTime(start),
     end_time: known && keyDay.end_time && writeTime(readTime(keyDay.end_time).add(start.diff(known))),
-    reminder: reminder?.(start) ?? keyDay.reminder,
+    reminder: reminder?.(start, time !== undefined || minutes > 0, clockAt(now)) ?? keyDay.reminder,
     ai_status: found?.isVague || isUnclear ? KEY_DAY_AI_STATUS.ANALYZED : KEY_DAY_AI_STATUS.UNKNOWN,
   }
 }

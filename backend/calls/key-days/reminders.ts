@@ -6,8 +6,7 @@ import {
 } from '../../../contract/key-days'
 import type { Backend } from '../../records/backend'
 import type { Message } from '../../records/records'
-import { local } from '../local-time'
-import { dayOf, type Occurrence, occurrenceOf, readTime } from './occurrences'
+import { clockAt, dayOf, type Occurrence, occurrenceOf, readTime } from './occurrences'
 
 /** An alarm clock rings on the phone itself. */
 const WAYS: { [Type in ReminderType]?: Message['way'] } = {
@@ -23,7 +22,7 @@ const dueAt = ({ at }: Occurrence, { advance_day = 0, time = '10:00' }: KeyDayRe
 export function sendReminders(backend: Backend): void {
   const { state } = backend
   const now = Math.floor(backend.now() / 1000)
-  const clock = readTime(local(now).format('YYYY-MM-DD HH:mm:ss'))
+  const clock = clockAt(now)
   for (const keyDay of state.keyDays.values()) {
     const { id, owner, title, is_private, reminder, created_at, ai_status } = keyDay
     if (!reminder || reminder.advance_day === -1 || ai_status) continue
