@@ -2,16 +2,23 @@
 const MAX_TIME = 400
 const MAX_DISTANCE = 30
 
-/** The last finger that was put down, and the last one before something opened or closed. */
-let last = { x: 0, y: 0, at: -MAX_TIME, isMouse: false }
+/**
+ * The last finger that was put down, and the last one before something opened or closed. From `end` on, a tap at the same
+ * place is a new one.
+ */
+let last = { x: 0, y: 0, at: -MAX_TIME, isMouse: false, end: 0 }
 let first = last
+/** When the last finger was lifted. */
+let liftedAt = 0
 
 /**
  * Call it when something opens or closes: the second tap of a double tap then does nothing, and neither does a finger
- * that is still down, as after a long press. Scrolls and taps elsewhere work.
+ * that is still down, as after a long press. Scrolls and taps elsewhere work. `time`, in ms, is for a longer pause between
+ * the two.
  */
-export function ignoreSecondTap(): void {
+export function ignoreSecondTap(time = 0): void {
   first = last
+  first.end = Math.max(first.end, Math.min(liftedAt, performance.now()) + time)
   if (first.isMouse) blockMouse()
 }
 
@@ -34,15 +41,19 @@ export function beginRemoval(): boolean {
 addEventListener(
   'pointerdown',
   ({ clientX: x, clientY: y, pointerType }) => {
-    last = { x, y, at: performance.now(), isMouse: pointerType === 'mouse' }
+    const at = performance.now()
+    last = { x, y, at, isMouse: pointerType === 'mouse', end: at + MAX_TIME }
+    liftedAt = Infinity
   },
   { capture: true },
 )
+for (const type of ['pointerup', 'pointercancel'])
+  addEventListener(type, () => (liftedAt = performance.now()), { capture: true })
 addEventListener(
   'touchend',
   (event) => {
     const isNear = Math.hypot(last.x - first.x, last.y - first.y) < MAX_DISTANCE
-    const isSecond = isNear && last.at - first.at < MAX_TIME
+    const isSecond = isNear && last.at < first.end
     if (!event.cancelable || !(isSecond || last === first)) return
     // No click follows, and the keyboard stays open.
     event.preventDefault()
@@ -57,7 +68,7 @@ let removal: ReturnType<typeof setTimeout> | undefined
 
 /** For a mouse an element covers the place, so that automated tests wait until it has gone. */
 function blockMouse(): void {
-  const timeLeft = first.at + MAX_TIME - performance.now()
+  const timeLeft = first.end - performance.now()
   if (timeLeft <= 0) return
   const [left, top] = [first.x - MAX_DISTANCE, first.y - MAX_DISTANCE]
   blocker.style.cssText = `position: fixed; left: ${left}px; top: ${top}px; z-index: 2147483647; padding: ${MAX_DISTANCE}px`

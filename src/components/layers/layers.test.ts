@@ -10,12 +10,14 @@ import { open, runPages } from '@/testing/pages'
 import { touch } from '@/testing/touch'
 import ActionSheet from './ActionSheet.vue'
 import BottomSheet from './BottomSheet.vue'
+import DeleteConfirmDialog from './DeleteConfirmDialog.vue'
 import DialogCard from './DialogCard.vue'
 
 const isSheetOpen = ref(false)
 const isQuestionOpen = ref(false)
 const mustBeAnswered = ref(false)
 const isFormOpen = ref(false)
+const isDeletionOpen = ref(false)
 let events: unknown[] = []
 
 /** The page's button is where the last row of the sheet will be. */
@@ -46,6 +48,11 @@ const home = defineComponent(() => {
       title: '问题',
       onDismiss: mustBeAnswered.value ? undefined : () => (isQuestionOpen.value = false),
     }),
+    h(DeleteConfirmDialog, {
+      modelValue: isDeletionOpen.value,
+      'onUpdate:modelValue': (value: boolean) => (isDeletionOpen.value = value),
+      onConfirm: () => events.push('deleted'),
+    }),
   ]
 })
 beforeAll(async () => {
@@ -55,6 +62,7 @@ beforeAll(async () => {
 
 beforeEach(async () => {
   isSheetOpen.value = isQuestionOpen.value = mustBeAnswered.value = isFormOpen.value = false
+  isDeletionOpen.value = false
   await expect.poll(() => document.querySelector('.mask')).toBeNull()
   events = []
 })
@@ -81,6 +89,36 @@ test('the second tap of a double tap reaches neither an opening sheet nor the pa
   await userEvent.dblClick(row('取消'))
   await vi.advanceTimersByTimeAsync(400)
   expect(events).toEqual([false])
+})
+
+test('a second, impatient tap deletes nothing', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  isDeletionOpen.value = true
+  await expect.poll(() => row('确定删除')).toBeTruthy()
+  const { x, y, width, height } = row('确定删除').getBoundingClientRect()
+  isDeletionOpen.value = false
+  const tapThere = async (time = 0) => {
+    await touch('touchStart', { x: x + width / 2, y: y + height / 2 })
+    vi.advanceTimersByTime(time)
+    await touch('touchEnd')
+    await pause(100)
+  }
+  await tapThere(400)
+  isDeletionOpen.value = true
+  await expect.poll(() => row('确定删除')).toBeTruthy()
+  vi.advanceTimersByTime(750)
+  await tapThere()
+  expect(events).toEqual([])
+  vi.advanceTimersByTime(300)
+  await tapThere()
+  expect(events).toEqual(['deleted'])
+
+  // Opened by something else, such as the back key, the question can be answered at once.
+  vi.advanceTimersByTime(2000)
+  isDeletionOpen.value = true
+  await expect.poll(() => row('确定删除')).toBeTruthy()
+  await tapThere()
+  expect(events).toEqual(['deleted', 'deleted'])
 })
 
 test('a tap on the mask closes the sheet, but not one that was meant for what the mask has just covered', async () => {
