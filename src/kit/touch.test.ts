@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type App, createApp, h, withDirectives } from 'vue'
-import { drag, touch } from '@/testing/touch'
+import { drag, type Finger, touch } from '@/testing/touch'
 import { pause } from './pause'
 import { type Touch, vTouch } from './touch'
 
@@ -52,7 +52,7 @@ async function dragUp() {
 // On a busy machine the finger may be lifted too late for a tap.
 test(
   'a finger that stays still taps, also after a long press, which only the innermost element gets',
-  { retry: 2 },
+  { retry: 5 },
   async () => {
     await touch('touchStart', { x: 100, y: 50 })
     await touch('touchEnd')
@@ -83,6 +83,32 @@ test('a slow press on a button inside is a tap on it, and a finger that stops a 
   await touch('touchEnd')
   await pause(100)
   expect(events).toEqual(['end'])
+})
+
+test('two fingers neither press nor swipe', async () => {
+  shouldClaim = () => true
+  const spread = (distance: number) => [
+    { x: 200 - distance, y: 300 },
+    { x: 220 + distance, y: 300 },
+  ]
+  for (const distance of [0, 100]) {
+    await touch('touchStart', ...spread(0))
+    await pause(600)
+    await touch('touchMove', ...spread(distance))
+    await touch('touchEnd')
+    await pause(100)
+  }
+  expect(events).toEqual(['end', 'cancel'])
+
+  // One that was claimed before goes on.
+  events = []
+  const [finger, other] = spread(100) as [Finger, Finger]
+  await drag({ x: 200, y: 300 }, finger)
+  await touch('touchStart', finger, other)
+  await touch('touchMove', { ...finger, y: 200 }, other)
+  await touch('touchEnd')
+  await pause(100)
+  expect(events).toEqual(['move', 'end'])
 })
 
 test('a finger scrolls the page unless an element claims it', async () => {

@@ -11,6 +11,7 @@ import type { Directive } from 'vue'
  * - `touch.claim()` stops the finger from scrolling and from reaching other elements. Call it in `move` for
  *   swipes, in `longPress` for drags.
  * - Of nested elements only the innermost gets the long press.
+ * - Two fingers neither press nor swipe. Only a finger that an element has claimed goes on beside a second one.
  * - On a button or link inside the element a long press is a tap on that. What lies around it needs `answerTap`.
  * - A finger that stops a rolling list and rests there does nothing.
  */
@@ -47,7 +48,10 @@ const ROLLING_TIME = 100
 /** The element that claimed the current finger, and whether an element waits for a long press. */
 let claimedBy: Element | undefined
 let hasLongPressTimer = false
+/** Whether another finger has joined the current one. */
+let hasSecondFinger = false
 const resetTouch = ({ isPrimary }: PointerEvent) => {
+  hasSecondFinger = !isPrimary
   if (!isPrimary) return
   claimedBy = undefined
   hasLongPressTimer = false
@@ -101,12 +105,15 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
     },
   })
 
+  /** Whether the finger is no longer for this element. */
+  const isTaken = () => (claimedBy ? claimedBy !== element : hasSecondFinger)
+
   let timer: ReturnType<typeof setTimeout> | undefined
   if (handlers().longPress && !hasLongPressTimer) {
     hasLongPressTimer = true
     const stopsList = isRolling(down)
     timer = setTimeout(() => {
-      if (!element.isConnected || (claimedBy && claimedBy !== element)) return
+      if (!element.isConnected || isTaken()) return
       // Lifting the finger must not click either.
       if (stopsList) return void (hasMoved = true)
       wasLong = true
@@ -116,7 +123,7 @@ function follow(element: HTMLElement, handlers: () => TouchHandlers, down: Point
 
   const move = (event: PointerEvent) => {
     if (event.pointerId !== down.pointerId) return
-    if (claimedBy && claimedBy !== element) return finish(event, 'cancel')
+    if (isTaken()) return finish(event, 'cancel')
     const touch = at(event)
     if (!hasMoved && Math.hypot(touch.dx, touch.dy) > STILL_DISTANCE) {
       hasMoved = true
