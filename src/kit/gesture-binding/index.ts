@@ -82,14 +82,20 @@ let finger: Finger | undefined
 type Move = (variables: Variables) => void
 type Report = (event: BindingEvent) => void
 
+/** A finger that hasn't moved for this time, in ms, has no speed. */
+const REST_TIME = 100
+const STILL = { velocityX: 0, velocityY: 0 }
+
 function followFinger(anchor: HTMLElement | undefined, move: Move, report: Report): () => void {
   const listening = new AbortController()
   const { signal } = listening
   let start: Finger | undefined
   let last: Finger
+  let velocity = STILL
 
   const begin = (at: Finger) => {
     start = last = at
+    velocity = STILL
     move(AT_REST)
     // The caller gets its token first.
     queueMicrotask(() => signal.aborted || report({ state: 'start', deltaX: 0, deltaY: 0 }))
@@ -100,11 +106,17 @@ function followFinger(anchor: HTMLElement | undefined, move: Move, report: Repor
     // A cancelled finger has no place.
     const now = state === 'cancel' ? last : fingerOf(event)
     const [deltaX, deltaY] = [now.x - start.x, now.y - start.y]
-    const seconds = Math.max(now.time - last.time, 1) / 1000
-    const velocity = { velocityX: (now.x - last.x) / seconds, velocityY: (now.y - last.y) / seconds }
-    last = now
-    if (state === 'move') move({ x: deltaX, y: deltaY, t: 0 })
-    else start = undefined
+    const time = event.timeStamp - last.time
+    if (state === 'move') {
+      const seconds = Math.max(time, 1) / 1000
+      velocity = { velocityX: (now.x - last.x) / seconds, velocityY: (now.y - last.y) / seconds }
+      last = now
+      move({ x: deltaX, y: deltaY, t: 0 })
+    } else {
+      // It is lifted where it was last, so its last move tells the speed.
+      if (time > REST_TIME) velocity = STILL
+      start = undefined
+    }
     report({ state, deltaX, deltaY, ...velocity })
   }
   addEventListener('pointermove', follow('move'), { signal })
