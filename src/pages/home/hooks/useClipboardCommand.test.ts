@@ -60,3 +60,23 @@ test('a code stays in the clipboard if the lock closes the question, or the page
   await pause(100)
   expect(write).not.toHaveBeenCalled()
 })
+
+test('who closes the question with the back key is asked again at the next return, not before', async () => {
+  vi.spyOn(clipboard, 'canReadUnasked').mockResolvedValue(true)
+  controls.set('clipboard.read', { answer: `VNKEY${'a'.repeat(64)}` })
+  const write = vi.spyOn(clipboard, 'write').mockClear()
+  await open('/home')
+  await expect.poll(() => document.body.innerText).toContain('继承码')
+  // Away for a moment while the question is open.
+  comeBack()
+  controls.raise('pressBack')
+  await expect.poll(() => document.body.innerText).not.toContain('继承码')
+  await pause(500)
+  expect(document.body.innerText).not.toContain('继承码')
+  expect(write).not.toHaveBeenCalled()
+
+  comeBack()
+  await expect.poll(() => document.body.innerText).toContain('继承码')
+  tap('暂不')
+  await expect.poll(() => write.mock.calls).toEqual([['']])
+})

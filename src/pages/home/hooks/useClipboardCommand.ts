@@ -6,6 +6,7 @@ import { areLayersAllowed, isFree, openLayer } from '@/kit/layers'
 import { onShow } from '@/kit/pages'
 import { checkInheritCode } from '@/utils/inheritance'
 import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
+import { NO_ANSWER } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 
 const CODE = /VNKEY([\w-]{64})/
@@ -37,15 +38,14 @@ export function useClipboardCommand() {
     isDue = false
     const [, code] = CODE.exec((await clipboard.read().catch(ignore)) ?? '') ?? []
     if (!code) return
-    const { confirm, cancel } = canAsk() ? await askConsent() : { confirm: false, cancel: true }
-    // The lock closed the question, or something else was open: that is no answer.
-    if (!confirm && !canAsk()) {
-      isDue = true
+    const answer = canAsk() ? await askConsent() : undefined
+    if (!answer?.confirm && !answer?.isDeclined) {
+      // Closed by the user, it comes at the next return. Closed by the lock, or not asked at all, it comes in its turn.
+      isDue = !canAsk()
       return void setTimeout(checkInTurn)
     }
-    // Without an answer of the user or the service the code stays, and is offered again.
-    const isAnswered = confirm ? await lookUp(code) : cancel
-    if (!isAnswered) return void (isDue = true)
+    // Without an answer of the service the code stays, and is offered again.
+    if (answer.confirm && !(await lookUp(code))) return void (isDue = true)
     await clipboard.write('').catch(ignore)
   }
 
@@ -68,7 +68,7 @@ export function useClipboardCommand() {
     const [error, owner] = answer
     if (owner) showInTurn(() => (command.value = { code, ...owner }))
     if (!error) return true
-    const isAnswered = error.code !== 0
+    const isAnswered = error.code !== NO_ANSWER
     const refusal = error.message || '口令已失效或不正确'
     toastHelper.showToast({ title: isAnswered ? refusal : '网络开小差了' })
     return isAnswered
