@@ -2,6 +2,7 @@ import { playwright } from '@vitest/browser-playwright'
 import { mergeConfig } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/chromium.mjs'
+import './scripts/wake-file-threads.ts'
 import viteConfig from './vite.config.ts'
 
 const executablePath = findChromium()
@@ -36,6 +37,7 @@ export default defineConfig((environment) => ({
       {
         test: {
           name: 'services',
+          setupFiles: ['scripts/wake-file-threads.ts'],
           testTimeout: 30_000,
           include: ['backend/**/*.test.ts', 'scripts/**/*.test.ts'],
         },
@@ -43,6 +45,7 @@ export default defineConfig((environment) => ({
       {
         test: {
           name: 'journeys',
+          setupFiles: ['scripts/wake-file-threads.ts'],
           // After the unit tests, a few at a time: each journey starts browsers of its own, and looks at times.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,

@@ -174,7 +174,7 @@ test('a spoken sentence is recognised with its last words, though they come late
 test('the alarm waits for its permission, follows a date that the service reads later, and goes with the key day', async () => {
   const readCalendar = () => phone.evaluate(() => localStorage.getItem('mivra-calendar') ?? '')
   await other.ask('key_day/update', {
-    ...{ id: '', type: KEY_DAY_TYPE.SCHEDULE, title: '取新车', start_time: '2027-01-15 10:00:00' },
+    ...{ id: '', type: KEY_DAY_TYPE.SCHEDULE, title: '取新车', start_time: '2099-01-15 10:00:00' },
     reminder: { advance_day: 0, time: '09:00', reminder_types: [REMINDER_TYPE.OFFLINE_PUSH] },
   })
   const [keyDay] = await storedUnder('取新车')
@@ -192,17 +192,30 @@ test('the alarm waits for its permission, follows a date that the service reads 
   const before = await readCalendar()
 
   await open(`id=${keyDay!.id}`)
-  await page().getByLabel('智能识别内容').fill('改到2027年1月20日')
+  await page().getByLabel('智能识别内容').fill('改到2099年1月20日')
   await page().getByText('智能识别', { exact: true }).click()
   await page().getByText('智能分析中，也可放心退出...').waitFor()
   await control(phone, 'raise', 'pressBack')
   await expect.poll(readCalendar, { timeout: 15_000 }).not.toBe(before)
-  expect(await readCalendar()).toContain(String(new Date(2027, 0, 20, 9).getTime()))
+  const ringsOn = (day: number) => String(new Date(2099, 0, day, 9).getTime())
+  expect(await readCalendar()).toContain(ringsOn(20))
+
+  const title = page().getByPlaceholder('请输入日程名称')
+  const reopen = async () => {
+    await open(`id=${keyDay!.id}`)
+    await expect.poll(() => title.inputValue()).toBe('取新车')
+  }
+  // It also follows a change whose answer is lost.
+  await reopen()
+  await choose('提醒时间', '提前1天')
+  await world.order('fault', { path: 'key_day/update', times: 1, cut: 'after' })
+  await save()
+  await phone.getByText('网络开小差了').waitFor()
+  await control(phone, 'raise', 'pressBack')
+  await expect.poll(readCalendar).toContain(ringsOn(19))
 
   // Deleted on another phone and saved here as a new one, it rings once.
-  await open(`id=${keyDay!.id}`)
-  const title = page().getByPlaceholder('请输入日程名称')
-  await expect.poll(() => title.inputValue()).toBe('取新车')
+  await reopen()
   await other.ask('key_day/delete', { id: keyDay!.id! })
   await title.fill('去取车')
   await save()

@@ -32,7 +32,9 @@ const handle = (row: number) => {
 test('with a row swiped open, a long press only closes it', async () => {
   await runPages({ home }, ['other'])
   await open('/home')
-  await pause(400)
+  // A busy machine needs long to slide the sheet up.
+  const sheet = document.querySelector('.content')!
+  await expect.poll(() => sheet.getBoundingClientRect().bottom).toBe(innerHeight)
   tap('编辑')
   await expect.poll(() => document.querySelectorAll('.handle').length).toBe(3)
 
