@@ -10,24 +10,20 @@ export function installToastFilter(): void {
   })
 }
 
-const SECRET_KEYS = new Set([
-  'code',
-  'phone',
-  'realName',
-  'idCard',
-  'payload',
-  'currentRegion',
-  'locationData',
-])
+/** Their values are secret even if they look like an id. */
+const SECRET_KEYS = new Set(['code', 'phone', 'realName', 'idCard', 'text', 'keyword'])
 const ADDRESS_KEYS = new Set(['redirect', 'nextUrl', 'targetUrl'])
+/** An id, a flag or a word of the app's own. Anything else may be what the user has written. */
+const HARMLESS = /^[\w-]*$/
 
-/** A page's address for analytics, without codes, names, numbers and names of vault files. */
+/** A page's address for analytics, without codes, phone numbers and anything that the user has written. */
 function maskedPath(route: string, query: Readonly<Record<string, string>>): string {
   const entries = Object.entries(query)
   if (!entries.length || route.startsWith('pages/vault/')) return route
   const pairs = entries.map(([key, value]) => {
-    if (SECRET_KEYS.has(key) || /token/i.test(key)) return `${key}=***`
-    return `${key}=${ADDRESS_KEYS.has(key) ? value.split(/\?|%3F/i)[0] : value}`
+    if (ADDRESS_KEYS.has(key)) return `${key}=${value.split(/\?|%3F/i)[0]}`
+    const isSecret = SECRET_KEYS.has(key) || /token/i.test(key) || !HARMLESS.test(value)
+    return `${key}=${isSecret ? '***' : value}`
   })
   return `${route}?${pairs.join('&')}`
 }

@@ -48,15 +48,22 @@ test('a name ends its latest mark, and each mark ends once', () => {
   expect(analytics.getDebugEvents()).toEqual([])
 })
 
-test("it is told which pages are opened, but no phone number and no heir's code", async () => {
-  await runPages({}, ['pages/login/code', 'pages/inherit-verify/index'])
+test('it is told which pages are opened, but neither codes nor what the user has written', async () => {
+  const days = 'pages/keyday-v3/edit/index'
+  await runPages({}, ['pages/login/code', 'pages/inherit-verify/index', days])
   trackNavigations()
-  await open('/pages/login/code?phone=13800000001')
-  await open('/pages/inherit-verify/index?code=heir')
-  expect(analytics.getDebugEvents()[0]!.extra).toMatchObject({
-    from_full_path: 'pages/login/code?phone=***',
-    to_full_path: 'pages/inherit-verify/index?code=***',
-  })
+  const openedPath = async (url: string) => {
+    await open(url)
+    return analytics.getDebugEvents()[0]!.extra.to_full_path
+  }
+  expect(await openedPath('/pages/login/code?phone=13800000001')).toBe('pages/login/code?phone=***')
+  expect(await openedPath('/pages/inherit-verify/index?code=heir')).toBe(
+    'pages/inherit-verify/index?code=***',
+  )
+  const query = `text=doctor&title=${encodeURIComponent('复查，别告诉妈妈')}&categoryId=k-7&isPrivate=1`
+  expect(await openedPath(`/${days}?${query}`)).toBe(`${days}?text=***&title=***&categoryId=k-7&isPrivate=1`)
+  await open('/pages/login/code')
+  expect(analytics.getDebugEvents()[0]!.extra.from_full_path).toContain('text=***&title=***')
 })
 
 test('nothing is collected or sent after the consent was withdrawn', () => {
