@@ -159,6 +159,34 @@ test('a cached page is shown at once, and the next one waits until it was reload
   expect(requests[1]!.cursor).toBe('c2')
 })
 
+const storedPage = { readCache: ({ cursor }: Request) => (cursor ? undefined : page('abcd', 'c1')) }
+
+test('stored rows that new ones have pushed down stay until the next page tells which are still there', async () => {
+  const { loadMore, renew, text, unconfirmedCount } = newList(storedPage)
+  void loadMore()
+  await vi.advanceTimersByTimeAsync(180)
+  await requests[0]!.answer(page('xya', 'c2'))
+  expect([text(), unconfirmedCount.value]).toEqual(['xyabcd', 3])
+  void renew()
+  await requests[1]!.answer(page('wxy', 'c3'))
+  void loadMore()
+  expect(requests[2]!.cursor).toBe('c2')
+  await requests[2]!.answer(page('bde'))
+  expect([text(), unconfirmedCount.value]).toEqual(['wxyabde', 0])
+})
+
+test('if the first page comes after the next one, all rows are loaded again to find those that are gone', async () => {
+  const { loadMore, text } = newList(storedPage)
+  void loadMore()
+  void loadMore()
+  await vi.advanceTimersByTimeAsync(3000)
+  await requests[1]!.answer(page('efg', 'c2'))
+  await requests[0]!.answer(page('xya', 'c3'))
+  expect(text()).toBe('xyabcdefg')
+  await requests[2]!.answer(page('xyabdefgh', 'c2'))
+  expect([text(), requests.length]).toEqual(['xyabdefgh', 3])
+})
+
 test('an item that was removed during a call does not come back', async () => {
   const { loadMore, renew, change, text, state } = newList({ fullPage: 3 })
   void loadMore()

@@ -21,6 +21,11 @@ interface Position<Query> {
   query: Query
 }
 
+interface NextPage<Query> extends Position<Query> {
+  /** Stored rows that stand where this page belongs, see `unconfirmed`. */
+  replaces?: Key[]
+}
+
 interface PageRequest<Query> extends Position<Query> {
   signal: AbortSignal
   /** How many rows to ask for: `fullPage`, or more for a first page that replaces more rows. */
@@ -103,7 +108,7 @@ export function usePagedList<Item, Query = void>(
 
   const items = shallowRef<Item[]>([])
   /** The next page; undefined at the end. */
-  const next = shallowRef<Position<Query> | undefined>(startPosition)
+  const next = shallowRef<NextPage<Query> | undefined>(startPosition)
   /** Running requests for the first page and for a further one. A new request aborts the old one. */
   const firstRequest = shallowRef<AbortController>()
   const nextRequest = shallowRef<AbortController>()
@@ -118,6 +123,16 @@ export function usePagedList<Item, Query = void>(
   const changes: Change<Item>[] = []
   /** The query of the shown rows. */
   let shownQuery: Query | undefined
+  /**
+   * Rows of a cached first page that the service hasn't confirmed. New rows may push some of them below the first page:
+   * they stay until the next page tells which are still there.
+   */
+  let unconfirmed: Key[] = []
+  /** How many of the last rows the next page may take away: it should load before they are seen. */
+  const unconfirmedCount = computed(() => {
+    const { replaces = [] } = next.value ?? {}
+    return replaces.length && items.value.filter((item) => replaces.includes(keyOf(item))).length
+  })
 
   const needsFirstPage = () => next.value?.cursor === ''
   const state = computed<ListState>(() => {
@@ -160,7 +175,7 @@ export function usePagedList<Item, Query = void>(
   /** Shows a page. Returns false if that failed: a cached page may contain anything. */
   function showPage(
     page: ListPage<Item>,
-    position: Position<Query>,
+    position: NextPage<Query>,
     { changesBefore = changes.length, replacesAll = true, isCached = false } = {},
   ): boolean {
     const isShown = runAndLog(() => {
@@ -170,14 +185,20 @@ export function usePagedList<Item, Query = void>(
       const isLast = !page.next || page.next === position.cursor || isShort
       // The answer doesn't include changes that were made here while the call was running.
       const current = changes.slice(changesBefore).reduce((list, change) => change(list), received)
-      const above = position.cursor ? items.value : []
-      const below =
-        position.cursor || replacesAll || isLast || !isShownQuery(position.query) ? [] : rowsBelow(received)
+      const { cursor, query, replaces = [] } = position
+      const above = cursor ? items.value.filter((item) => !replaces.includes(keyOf(item))) : []
+      const below = cursor || replacesAll || isLast || !isShownQuery(query) ? [] : rowsBelow(received)
       const all = [...above, ...current, ...below]
       items.value = distinct(order ? all.sort(order) : all, keyOf)
-      if (!below.length) next.value = isLast ? undefined : { ...position, cursor: page.next! }
+      const isUnconfirmed = (key: Key) => unconfirmed.includes(key)
+      const pushedDown = below.map(keyOf).filter(isUnconfirmed)
+      // Else more pages have been loaded, and the next one is behind them.
+      if (pushedDown.length === below.length)
+        next.value = isLast ? undefined : { query, cursor: page.next!, replaces: pushedDown }
+      if (cursor) unconfirmed = unconfirmed.filter((key) => !replaces.includes(key))
+      else unconfirmed = isCached ? received.map(keyOf) : pushedDown
       const rows = { items: items.value, next: next.value?.cursor ?? '' }
-      if (!isCached) listOptions.writeCache?.(rows, position.query)
+      if (!isCached) listOptions.writeCache?.(rows, query)
       return true
     })
     if (!isShown) return false
@@ -238,7 +259,10 @@ export function usePagedList<Item, Query = void>(
     const shown = { changesBefore, replacesAll: reload !== 'top' }
     if (page)
       return () => {
-        if (!signal.aborted) end(showPage(page, position, shown))
+        if (signal.aborted) return
+        end(showPage(page, position, shown))
+        // They stand between newer rows, so the next page doesn't tell of them.
+        if (unconfirmed.length && !unconfirmedCount.value) void renew('shown')
       }
     end(false)
     return undefined
@@ -260,7 +284,8 @@ export function usePagedList<Item, Query = void>(
       const position = firstPosition()
       const cached = position && readCache(position)
       const isShown = cached && showPage(cached, position, { isCached: true })
-      return renew('top', isShown ? RENEWAL_DELAY : 0)
+      // Where all pages are stored, any row may be gone.
+      return renew(listOptions.writeCache ? 'shown' : 'top', isShown ? RENEWAL_DELAY : 0)
     }
     const request = (nextRequest.value = new AbortController())
     const { signal } = request
@@ -346,7 +371,7 @@ export function usePagedList<Item, Query = void>(
   onScopeDispose(abort)
 
   return {
-    ...{ items, state, refreshing, replaceCount, keyOf },
+    ...{ items, state, refreshing, replaceCount, unconfirmedCount, keyOf },
     ...{ loadMore, start, refresh, reset, change, missingReload, renewIfFailed },
     renew: (reload?: Reload) => renew(reload),
     prepare: (reload?: Reload) => prepare(reload),
@@ -355,7 +380,15 @@ export function usePagedList<Item, Query = void>(
 
 export type PagedList<Item> = Pick<
   ReturnType<typeof usePagedList<Item, unknown>>,
-  'items' | 'state' | 'refreshing' | 'replaceCount' | 'keyOf' | 'loadMore' | 'refresh' | 'renewIfFailed'
+  | 'items'
+  | 'state'
+  | 'refreshing'
+  | 'replaceCount'
+  | 'unconfirmedCount'
+  | 'keyOf'
+  | 'loadMore'
+  | 'refresh'
+  | 'renewIfFailed'
 >
 
 /** Removes duplicates: keeps the newest version at the first position. Items without a key are left out. */

@@ -35,13 +35,15 @@ export function useStoryFeed(
       if (cursor) return undefined
       const stored = readScopedCache(keyOf(owner, request), owner, keepsAll ? HALF_A_DAY : undefined)
       const page = optional(readMomentPage)(stored)
-      return page && { items: page.moments, next: page.next_cursor }
+      return page?.moments.length ? { items: page.moments, next: page.next_cursor } : undefined
     },
-    writeCache({ items: moments, next: next_cursor }, { owner, request }) {
-      if (keepsAll) writeScopedCache(keyOf(owner, request), owner, { moments, next_cursor })
-    },
-    async fetch({ cursor, query: { owner, request }, signal }) {
-      const [, page] = await fetchMoments({ ...request, cursor }, { signal, isShowToast: false })
+    writeCache: keepsAll
+      ? ({ items: moments, next: next_cursor }, { owner, request }) =>
+          writeScopedCache(keyOf(owner, request), owner, { moments, next_cursor })
+      : undefined,
+    async fetch({ cursor, query: { owner, request }, signal, limit }) {
+      const size = keepsAll ? { limit: String(limit) } : {}
+      const [, page] = await fetchMoments({ ...request, ...size, cursor }, { signal, isShowToast: false })
       if (!cursor && !keepsAll) writeScopedCache(keyOf(owner, request), owner, page)
       return page && { items: page.moments, next: page.next_cursor }
     },

@@ -34,8 +34,8 @@ export interface RowWindow {
   measureNewRows(): void
   /** Call this at every scroll event. Returns how far the user has scrolled down; negative for up. */
   scrolled(): number
-  /** How far the list can still be scrolled down, in px. */
-  distanceToEnd(): number
+  /** How far the list can be scrolled down until these last rows come into view, or its end, in px. */
+  distanceToEnd(lastRows?: number): number
 }
 
 /**
@@ -241,6 +241,6 @@ export function useRowWindow(
       render()
       return distance
     },
-    distanceToEnd: () => view.toEnd,
+    distanceToEnd: (lastRows = 0) => view.toEnd - rowTops.at(-1)! + rowTops.at(-1 - lastRows)!,
   }
 }
