@@ -233,6 +233,15 @@ test('the draft of a moment that was saved after all never harms it, nor does an
   await control(phone, 'raise', 'openPage', `/pages/story-feed-detail/index?id=${id}`)
   await phone.getByLabel('编辑').click()
   await expect.poll(() => text.inputValue()).toBe('外婆的生日')
+  // Nothing was sent yet, so nothing may have arrived.
+  await control(phone, 'forget')
+  await text.fill('外婆')
+  await editor(phone).getByLabel('返回').click()
+  await phone.getByText('放弃修改', { exact: true }).click()
+  await editor(phone).waitFor({ state: 'detached' })
+  expect(await control(phone, 'records', 'toast')).toEqual([])
+  await phone.getByLabel('编辑').click()
+  await expect.poll(() => text.inputValue()).toBe('外婆的生日')
 
   async function loseAnswer(words: string) {
     await text.fill(words)
@@ -296,8 +305,14 @@ test('the draft of a moment that was saved after all never harms it, nor does an
   await done(phone)
   await phone.getByText('覆盖', { exact: true }).waitFor()
   await publish(false)
+  // The page below shows what was saved, also without a line from then on.
+  await phone.route('**/moment/save', async (route) => {
+    await world.order('fault', { path: 'moment', times: 0, cut: 'before' })
+    await route.continue()
+  })
   await phone.getByText('覆盖', { exact: true }).click()
   await onPage(phone, 'pages/story-feed-detail/index').getByText('外婆八十岁了！').waitFor()
+  await world.order('clear', {})
   expect(await saved('外婆八十岁了！')).toMatchObject([{ is_public: false, media: { image_urls: [] } }])
 })
 

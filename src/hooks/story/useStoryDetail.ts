@@ -2,13 +2,14 @@ import { NOT_FOUND } from '@contract/envelope'
 import { ref, shallowRef, watch } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { bus } from '@/kit/bus'
+import { onShow } from '@/kit/pages'
 import { retries } from '@/kit/views/retry'
 import { requestMomentDetail } from '@/utils/moment/calls'
 import { type Moment, readMoment } from '@/utils/moment/records'
 import { readStoryDetailCache, writeStoryDetailCache } from '@/utils/moment/story-cache'
 import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
-import { showError } from '@/utils/request'
+import { countLostAnswers, showError } from '@/utils/request'
 
 /** One story: shown from its copy at once, then as the service has it. A story that is gone closes the page. */
 export function useStoryDetail({ isStored = () => true }: { isStored?: () => boolean } = {}) {
@@ -19,6 +20,8 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
   const state = ref<'loading' | 'failed' | 'gone'>('loading')
   let id = ''
   let latestLoad = 0
+  /** `countLostAnswers()` when the shown story was asked for. */
+  let lostAnswersBefore = countLostAnswers()
 
   function open(storyId = ''): Promise<void> {
     id = storyId
@@ -30,15 +33,19 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
   /** With `isQuiet` no toast tells that there is no network. */
   async function load({ isQuiet = false } = {}): Promise<void> {
     const order = ++latestLoad
+    const [shown, lostBefore] = [story.value, countLostAnswers()]
     state.value = 'loading'
     const [error, fresh] = await requestMomentDetail(id, { isShowToast: false, retry: true })
     if (order !== latestLoad || !isOpen()) return
+    // The answer may be older than what the user has changed since.
+    if (fresh && story.value !== shown) return load({ isQuiet })
     const isGone = error?.code === NOT_FOUND
     // Without a copy the page says it itself.
     if (error && story.value && (isGone || !isQuiet)) showError(error)
     if (fresh) {
       story.value = { ...fresh, init_has_media: fresh.init_has_media ?? story.value?.init_has_media }
       isFresh.value = true
+      lostAnswersBefore = lostBefore
       writeStoryDetailCache(fresh, { source: 'detail', persist: isStored() })
     } else if (isGone) {
       forget()
@@ -59,6 +66,10 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
   const goBack = () => leave(navigateBackWithFallback, {})
   watch(retries, () => {
     if (state.value === 'failed') void load({ isQuiet: true })
+  })
+  // What another page has sent without an answer may have arrived.
+  onShow(() => {
+    if (countLostAnswers() > lostAnswersBefore) void load({ isQuiet: true })
   })
   // On another page.
   bus.on('momentDeleted', (gone) => {

@@ -3,7 +3,7 @@ import { stripLoneSurrogates } from '../text'
 import type { Topic } from '../topic'
 import { type EditorMediaItem, momentMediaToEditorMedia, plainContent } from './index'
 import { coverOf } from './media-address'
-import type { Moment, MomentTag } from './records'
+import { type Moment, type MomentTag, readMoment } from './records'
 
 /** What a user writes of a moment. */
 export interface MomentFields {
@@ -75,3 +75,14 @@ export function toSaveRequest(fields: MomentFields): Omit<MomentSaveRequest, 'id
     },
   }
 }
+
+/** The moment after a save, as the service has it. `before` is what was known of it. */
+export const toMoment = (fields: MomentFields, before: Partial<Moment>): Moment =>
+  readMoment({
+    ...before,
+    ...toSaveRequest(fields),
+    tags: fields.selectedTags.filter(isRealTag),
+    topics: fields.selectedTopics,
+    // The service writes a new summary for a new text.
+    ai_summary: fields.content === before.content ? before.ai_summary : '',
+  })

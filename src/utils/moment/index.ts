@@ -26,6 +26,12 @@ interface MomentEditorInit {
 export const formatTime = (time: number, pattern: string): string =>
   time ? dayjs.unix(time).format(pattern) : ''
 
+/** The dates of a story that is published right now, as the service will give them. */
+export function publishedNow() {
+  const published_at = dayjs().unix()
+  return { published_at, published_at_text: formatTime(published_at, 'MM-DD HH:mm') }
+}
+
 export const formatMomentDateTime = (time: number): string => formatTime(time, 'YYYY.MM.DD HH:mm')
 
 const MINUTE = 60

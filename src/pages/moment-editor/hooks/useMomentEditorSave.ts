@@ -6,12 +6,14 @@ import * as keyboard from '@/kit/keyboard'
 import { pause } from '@/kit/pause'
 import { withTimeout } from '@/kit/with-timeout'
 import { useUserStore } from '@/store/modules/user'
+import { publishedNow } from '@/utils/moment'
 import { requestMomentDetail, saveMoment, updateMomentPublic } from '@/utils/moment/calls'
-import { toSaveRequest } from '@/utils/moment/fields'
+import { toMoment, toSaveRequest } from '@/utils/moment/fields'
 import type { Moment } from '@/utils/moment/records'
 import { findSentMoment, hasSameContent, type SentMoment, toSentMoment } from '@/utils/moment/sent-moment'
 import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
+import { readAuthor } from '@/utils/people'
 import { NO_ANSWER } from '@/utils/request'
 import { confirmOverwriting, confirmSavingAsNew, confirmUpdatingSaved } from '@/utils/save-questions'
 import { stopwatch } from '@/utils/time-window'
@@ -41,6 +43,8 @@ export function useMomentEditorSave(
   const session = user.getSession()
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
+  /** What the service had before the save. */
+  let lastSeen: Moment | undefined
   /** Those without an answer. That of a new moment has no id. */
   const lostSaves: { id?: string; isPublic: boolean; sent: SentMoment }[] = []
   /** False if an earlier visit has sent the new moment: the user may have found it meanwhile. */
@@ -52,6 +56,7 @@ export function useMomentEditorSave(
 
   /** Returns false if what is written can't be saved over what the service has. */
   async function joinWith(stored: Moment): Promise<boolean> {
+    lastSeen = stored
     const [versions, fields] = [moment.versions.value, { ...form }]
     if (moment.takeOver(stored)) return hasWritten()
     if (await confirmOverwriting()) return (await renewVisibility(stored.id)) && hasWritten()
@@ -64,8 +69,10 @@ export function useMomentEditorSave(
   /** While a question was open, another phone may have made the moment private. Returns false without an answer. */
   async function renewVisibility(id: string): Promise<boolean> {
     const [, stored] = await requestMomentDetail(id, { isShowToast: true })
-    if (stored) isPublic.value = stored.is_public
-    return stored !== undefined
+    if (!stored) return false
+    lastSeen = stored
+    isPublic.value = stored.is_public
+    return true
   }
 
   /** Another phone may have changed or deleted the edited moment. Returns false if it can't be saved now. */
@@ -136,7 +143,7 @@ export function useMomentEditorSave(
     const id = isReady && (await send())
     if (!id) return false
 
-    void announce(id)
+    announce(id)
     bus.emit('refreshStoryList')
     drafts.remove()
     toastHelper.showToast({ title: '保存成功', icon: 'success', duration: 500 })
@@ -153,18 +160,28 @@ export function useMomentEditorSave(
   }
 
   /**
-   * Pages that show the moment get what the service has now, if it answers within `maxTime`. Only public moments stand in
-   * the feeds.
+   * Pages that show the moment get what was saved. Asking the service would be late: the user may have changed it again
+   * by then. Only public moments stand in the feeds.
    */
-  async function announce(id: string, maxTime = Infinity): Promise<void> {
+  function announce(id: string): void {
+    const before = lastSeen?.id === id ? lastSeen : blankMoment()
+    const saved = toMoment(written(), { ...before, id, is_public: isPublic.value })
     const wasEdited = id === editedId.value
-    if (wasEdited && !isPublic.value) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
-    const question = requestMomentDetail(id, { isShowToast: false, retry: true })
-    const [, stored] = (await withTimeout(question, maxTime)) ?? []
-    if (!stored) return
-    bus.emit('updateShortNote', stored)
-    const action = wasEdited ? 'update' : 'create'
-    if (stored.is_public) bus.emit('storyFeedMomentPatched', { action, id, moment: stored })
+    bus.emit('updateShortNote', saved)
+    if (saved.is_public)
+      bus.emit('storyFeedMomentPatched', { action: wasEdited ? 'update' : 'create', id, moment: saved })
+    else if (wasEdited) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
+  }
+
+  /** What a new moment has besides what is written. */
+  function blankMoment(): Partial<Moment> {
+    const { id, username, real_name, avatar, gender, display_profiles } = user.userInfo ?? {}
+    const dates = publishedNow()
+    return {
+      ...dates,
+      created_at: dates.published_at,
+      user: readAuthor({ id, username: real_name || username, avatar, gender, display_profiles }),
+    }
   }
 
   /** Whether the service may have something that the user hasn't seen saved. */
@@ -172,12 +189,8 @@ export function useMomentEditorSave(
 
   /** What may have arrived stays, and the user is told. Only a new story is hidden. */
   async function giveUp(): Promise<void> {
-    if (editedId.value) {
-      if (!mayHaveArrived()) return
-      // A late answer could be older than what the user has done meanwhile.
-      void announce(editedId.value, CHECK_TIME)
-    } else if (await withTimeout(hideNew(), CHECK_TIME, false)) return
-    toastHelper.showToast({ title: '网络异常，内容可能已保存', duration: 2500, mask: false })
+    const isAsBefore = editedId.value ? !mayHaveArrived() : await withTimeout(hideNew(), CHECK_TIME, false)
+    if (!isAsBefore) toastHelper.showToast({ title: '网络异常，内容可能已保存', duration: 2500, mask: false })
   }
 
   /**
@@ -196,9 +209,11 @@ export function useMomentEditorSave(
     if (stored.is_public && isOwn) {
       const [error] = await updateMomentPublic(id, false)
       if (error) void hideLater(age)
-      else bus.emit('storyFeedMomentPatched', { action: 'delete', id })
+      else {
+        bus.emit('storyFeedMomentPatched', { action: 'delete', id })
+        bus.emit('refreshStoryList')
+      }
     }
-    void announce(id)
     return false
   }
 
