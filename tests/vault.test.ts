@@ -238,29 +238,45 @@ test.each([
   await phone.close()
 })
 
-test('files keep the order that the user gives them, and no field stays under the keyboard', async () => {
+test('files keep their order, open by their names, and no field stays under the keyboard', async () => {
   const phone = await world.openPhone(BIOMETRICS_PASS, 'sorting')
   await signIn(phone, OWNER)
   await openVault(phone)
   await vault(phone).getByLabel('添加').click()
   const chooser = phone.waitForEvent('filechooser')
   await phone.getByText('文件', { exact: true }).click()
-  const files = ['a.zip', 'b.zip'].map((name) => ({ name, mimeType: 'application/zip', buffer: CLIP.buffer }))
-  await (await chooser).setFiles(files)
+  // Phones don't know the type of each file.
+  const video = { name: 'a.mov', mimeType: 'application/octet-stream', buffer: CLIP.buffer }
+  const damaged = { ...video, name: 'b.avi', buffer: Buffer.from('damaged') }
+  await (await chooser).setFiles([video, damaged])
   await editor(phone).getByPlaceholder('标题').fill('两个文件')
   await expect.poll(() => editor(phone).locator('progress').count()).toBe(0)
   // Only a tap on the × removes a file, none beside it.
   const { touch } = await finger(phone)
   await touch(editor(phone).getByLabel('删除').last(), { left: 28 })
-  const { x, y } = (await editor(phone).getByText('b.zip').boundingBox())!
-  await editor(phone).getByText('a.zip').hover()
+  const { x, y } = (await editor(phone).getByText('b.avi').boundingBox())!
+  await editor(phone).getByText('a.mov').hover()
   await phone.mouse.down()
   await phone.locator('.is-dragged').waitFor()
   await phone.mouse.move(x, y)
   await phone.mouse.up()
   await save(phone)
   const stored = world.backend.state.vaultItems.values().find(({ title }) => title === '两个文件')
-  expect(stored?.files.map(({ name }) => name)).toEqual(['b.zip', 'a.zip'])
+  expect(stored?.files.map(({ name }) => name)).toEqual(['b.avi', 'a.mov'])
+
+  await vault(phone).getByText('两个文件').click()
+  await detail(phone).getByText('a.mov').click()
+  const player = onPage(phone, 'pages/vault/export-preview').locator('video')
+  await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.duration)).toBeGreaterThan(3)
+  await phone.goBack()
+  await player.waitFor({ state: 'detached' })
+  await detail(phone).getByText('b.avi').click()
+  const unreadable = onPage(phone, 'pages/vault/file-preview')
+  await unreadable.getByText('安全导出').waitFor()
+  await phone.goBack()
+  await unreadable.waitFor({ state: 'detached' })
+  await phone.goBack()
+  await detail(phone).waitFor({ state: 'detached' })
 
   await vault(phone).getByText('公司收件地址').click()
   await detail(phone).getByLabel('编辑').click()

@@ -1,16 +1,17 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { createApp, h } from 'vue'
+import { defineComponent, h } from 'vue'
+import { open, runPages } from '@/testing/pages'
 import WebView from './WebView.vue'
 
 afterEach(() => vi.restoreAllMocks())
 
 test('without a connection a web page shows that it failed, not the error page of the browser', async () => {
-  document.body.innerHTML = '<div id="app"></div>'
   const answer = vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('offline'))
   const status = ({ state, retry }: { state: string; retry: () => void }) =>
     h('button', { onClick: retry }, state)
-  const app = createApp(() => h(WebView, { src: `${location.origin}/terms.html` }, { default: status }))
-  app.mount('#app')
+  const terms = () => h(WebView, { src: `${location.origin}/terms.html` }, { default: status })
+  await runPages({ terms: defineComponent(() => terms) }, ['other'])
+  await open('/terms')
   const shown = () => [
     document.querySelector('button')?.textContent,
     document.querySelector('iframe') !== null,
@@ -19,5 +20,4 @@ test('without a connection a web page shows that it failed, not the error page o
   answer.mockResolvedValue(new Response())
   document.querySelector('button')!.click()
   await expect.poll(shown).toEqual([undefined, true])
-  app.unmount()
 })

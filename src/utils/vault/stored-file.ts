@@ -2,16 +2,36 @@ import { platform } from '@/kit/system'
 import { safeDecode } from '../safe-decode'
 import { getFileExtension } from './attachments'
 
-/** The app shows these itself; others can only be exported. */
-const PREVIEWABLE_FILE_EXTENSIONS =
-  'pdf txt jpg jpeg png gif bmp mp3 wav aac flac ogg m4a mp4 mov avi mkv flv 3gp'.split(' ')
+/** The app shows these itself, by their endings; others can only be exported. */
+const PREVIEW_TYPES = new Map([
+  ['pdf', 'application/pdf'],
+  ['txt', 'text/plain'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['png', 'image/png'],
+  ['gif', 'image/gif'],
+  ['bmp', 'image/bmp'],
+  ['mp3', 'audio/mpeg'],
+  ['wav', 'audio/wav'],
+  ['aac', 'audio/aac'],
+  ['flac', 'audio/flac'],
+  ['ogg', 'audio/ogg'],
+  ['m4a', 'audio/mp4'],
+  ['mp4', 'video/mp4'],
+  ['mov', 'video/quicktime'],
+  ['avi', 'video/x-msvideo'],
+  ['mkv', 'video/x-matroska'],
+  ['flv', 'video/x-flv'],
+  ['3gp', 'video/3gpp'],
+])
 
 /** Android opens PDF files in another app. */
 export const isPdfForOtherApp = (name: string): boolean =>
   platform() === 'android' && getFileExtension(name) === 'pdf'
 
-export const isPreviewableFile = (name: string): boolean =>
-  PREVIEWABLE_FILE_EXTENSIONS.includes(getFileExtension(name)) && !isPdfForOtherApp(name)
+/** The media type as which the app shows a file; '' if it can't. The stored type is the phone's, which is often unknown. */
+export const previewType = (name: string): string =>
+  isPdfForOtherApp(name) ? '' : (PREVIEW_TYPES.get(getFileExtension(name)) ?? '')
 
 /** The place of a stored file in the object storage. Some addresses begin with the bucket, others name it in the host. */
 function findObject(url: string): { bucket: string; objectKey: string } {
