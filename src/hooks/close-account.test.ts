@@ -30,7 +30,7 @@ async function choose(id: string): Promise<string> {
   const url = await files.add('_doc', new File(['dear you'], `${id}.txt`))
   const { tasks = [] } = await createTasksFromUris({ uris: [{ uri: url, clientTaskId: id }] })
   useUploadTaskStore().registerNativeEngineTasks(tasks)
-  const item = { scopeKey: 'editor', safeBoxFileId: 'item', safeBoxFileTitle: '' }
+  const item = { safeBoxFileId: 'item', safeBoxFileTitle: '' }
   useSafeBoxAttachmentDraftStore().addDrafts([{ id, type: 'file', url }], item)
   return url
 }

@@ -16,7 +16,7 @@ const file = (id: string) => ({
   name: `${id}.PDF`,
   size: 7,
 })
-const passport = { scopeKey: 'editor', safeBoxFileId: '', safeBoxFileTitle: '护照' }
+const passport = { safeBoxFileId: '', safeBoxFileTitle: '护照' }
 
 /** Received attachments, as "item: address". */
 let received: string[]

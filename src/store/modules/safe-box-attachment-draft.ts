@@ -21,8 +21,6 @@ interface SafeBoxAttachmentDraft {
   taskId: string
   userId: string
   item: UploadMediaItem
-  /** The editor in which it was chosen. */
-  scopeKey: string
   /** The vault item; '' until that is saved for the first time. */
   safeBoxFileId: string
   safeBoxFileTitle: string
@@ -73,7 +71,7 @@ export const useSafeBoxAttachmentDraftStore = defineStore(
 
     function addDrafts(
       items: UploadMediaItem[],
-      target: Pick<SafeBoxAttachmentDraft, 'scopeKey' | 'safeBoxFileId' | 'safeBoxFileTitle'>,
+      target: Pick<SafeBoxAttachmentDraft, 'safeBoxFileId' | 'safeBoxFileTitle'>,
     ): void {
       const userId = user.userInfo?.id ?? ''
       const fresh = { run, userId, remoteUrl: '', errorMessage: '', isDismissed: false }

@@ -33,17 +33,27 @@ beforeEach(async () => {
   controls.set('android.openInputStream', { answer: new Blob(['text']), delay: COPYING_TIME })
   useSafeBoxAttachmentDraftStore().drafts = {}
   for (const { path } of await files.list(PICKED)) await files.remove(path)
-  await open(`/${VAULT}`)
-  useSafeVaultStore().setSafeBoxToken('vault')
-  await new Promise<void>((complete) => navigateTo({ url: `/${EDITOR}`, complete }))
+  await openEditor()
   await type('租房')
 })
+
+async function openEditor(query = '') {
+  await open(`/${VAULT}`)
+  useSafeVaultStore().setSafeBoxToken('vault')
+  await new Promise<void>((complete) => navigateTo({ url: `/${EDITOR}${query}`, complete }))
+}
 
 const press = (text: string) =>
   [...document.querySelectorAll<HTMLElement>('.cell')].find((cell) => cell.innerText.includes(text))!.click()
 const copies = async () => (await files.list(PICKED)).length
 const targets = () =>
   Object.values(useSafeBoxAttachmentDraftStore().drafts).map(({ safeBoxFileId }) => safeBoxFileId)
+
+async function leave(answer: string) {
+  document.querySelector<HTMLElement>('[aria-label="返回"]')!.click()
+  await expect.poll(() => document.body.innerText).toContain(`${answer}？`)
+  tap(answer)
+}
 
 test('a double tap removes one file', async () => {
   press('附件')
@@ -64,13 +74,19 @@ test.each([
   service.answers.save = pause(delay).then(() => ({ id: '7' }))
   press('附件')
   if (expected.length) tap('保存')
-  else {
-    document.querySelector<HTMLElement>('[aria-label="返回"]')!.click()
-    await expect.poll(() => document.body.innerText).toContain('放弃修改？')
-    tap('放弃修改')
-  }
+  else await leave('放弃修改')
   await expect.poll(currentRoute).toBe(VAULT)
   await pause(2 * COPYING_TIME)
   await expect.poll(targets).toEqual(expected)
   await expect.poll(copies).toBe(expected.length)
+})
+
+test('"确认退出" ends also the uploads that an earlier run of the app has begun', async () => {
+  service.answers.info = { file: { id: '7', title: '护照' } }
+  const target = { safeBoxFileId: '7', safeBoxFileTitle: '护照' }
+  useSafeBoxAttachmentDraftStore().addDrafts([{ id: 'old', type: 'file', url: '_doc/old.txt' }], target)
+  await openEditor('?id=7')
+  await expect.poll(() => document.body.innerText).toContain('重新上传')
+  await leave('确认退出')
+  await expect.poll(targets).toEqual([])
 })

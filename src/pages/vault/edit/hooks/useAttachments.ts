@@ -25,7 +25,6 @@ import type { SafeBoxFile } from '@/utils/vault/records'
 export function useAttachments(fileId: () => string, title: () => string) {
   const drafts = useSafeBoxAttachmentDraftStore()
   const stateOf = useAttachmentState()
-  const scopeKey = crypto.randomUUID()
   /** In the order on the screen. */
   const items = shallowRef<VaultAttachment[]>([])
   /** The addresses that the service has, in its order. */
@@ -64,7 +63,7 @@ export function useAttachments(fileId: () => string, title: () => string) {
   function add(chosen: UploadMediaItem[]): void {
     if (!chosen.length) return
     items.value = [...items.value, ...chosen]
-    drafts.addDrafts(chosen, { scopeKey, safeBoxFileId: fileId(), safeBoxFileTitle: title() })
+    drafts.addDrafts(chosen, { safeBoxFileId: fileId(), safeBoxFileTitle: title() })
     void uploader.uploadItems(chosen)
   }
 
@@ -144,11 +143,10 @@ export function useAttachments(fileId: () => string, title: () => string) {
     items.value = items.value.filter((item) => !isStored(item))
   }
 
-  /** Ends the uploads from this editor that aren't attached yet. */
+  /** Ends the uploads that aren't attached yet, also those that an earlier run of the app has begun. */
   function discard(): void {
     if (stage.value !== 'saved') stage.value = 'left'
-    const own = Object.values(drafts.drafts).filter((draft) => draft.scopeKey === scopeKey)
-    void drafts.removeDrafts(own.map(({ taskId }) => taskId))
+    void drafts.removeDrafts(items.value.map(({ id }) => id).filter((id) => id in drafts.drafts))
   }
 
   return {
