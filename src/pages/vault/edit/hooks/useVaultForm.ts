@@ -9,7 +9,7 @@ import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachm
 import { onPageLoad } from '@/utils/navigation'
 import { takeOverChanges } from '@/utils/save-questions'
 import { fetchSafeBoxFile } from '@/utils/vault/calls'
-import { changeTemplateFields, getVaultTemplateEntries } from '@/utils/vault/content'
+import { changeTemplateFields, getVaultTemplateEntries, type TemplateForm } from '@/utils/vault/content'
 import type { SafeBoxFile } from '@/utils/vault/records'
 import { useAttachments } from './useAttachments'
 
@@ -56,9 +56,12 @@ export function useVaultForm() {
   const pastedAddress = ref('')
 
   useOpenerChannel().on('vault-edit:init', ({ initialMedia }) => attachments.add(initialMedia))
+  function fillInAddress(fields: TemplateForm): void {
+    if (form.templateType !== TYPE.ADDRESS) return
+    form.content = changeTemplateFields(form.content, form.templateType, fields)
+  }
   bus.on('address-template-region-selected', ({ displayName }) => {
-    if (form.templateType !== TYPE.ADDRESS || !displayName) return
-    form.content = changeTemplateFields(form.content, form.templateType, { region: displayName })
+    if (displayName) fillInAddress({ region: displayName })
   })
 
   /** Whether the user wants to begin with a template. */
@@ -123,7 +126,8 @@ export function useVaultForm() {
     takeOverChanges(form, { loaded: untouched, sent, stored: fieldsOf(stored) }, versionOf)
 
   return {
-    ...{ gate, id, isExisting, form, loadState, attachments, hasContent, wantsTemplate, pastedAddress },
+    ...{ gate, id, isExisting, form, loadState, attachments, hasContent, wantsTemplate },
+    ...{ pastedAddress, fillInAddress },
     ...{ load, renewAddresses, isChanged, takeOver, noteSent },
   }
 }
