@@ -127,13 +127,13 @@ export function useVaultSave({
   }
 
   /** Leaves, and ends the uploads that aren't attached. */
-  function abandon(): void {
+  function abandon(goBack: () => void = () => leave(navigateBackWithFallback, {})): void {
     if (hasLostAnswer) {
       toast('网络异常，内容可能已保存')
       bus.emit('vault-refresh', { action: 'update', targetId: id.value })
     }
     attachments.discard()
-    leave(navigateBackWithFallback, {})
+    goBack()
   }
 
   return { isSaving, save, abandon }
