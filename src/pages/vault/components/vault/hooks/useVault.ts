@@ -1,3 +1,4 @@
+import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { usePagedList } from '@/hooks/list/usePagedList'
 import { useFreshAddresses } from '@/hooks/vault/useFreshAddresses'
@@ -19,6 +20,8 @@ declare module '@/kit/bus' {
 }
 
 const PAGE_SIZE = 10
+/** Files that are attached one after the other cause one refresh, this long after the last, in ms. */
+const ATTACHING_PAUSE = 500
 
 /** The vault's folders, and the items of the chosen one that contain the keyword. Loads only while the vault is open. */
 export function useVault(keyword: () => string) {
@@ -72,6 +75,8 @@ export function useVault(keyword: () => string) {
     if (action === 'delete') list.change((items) => items.filter(({ id }) => id !== targetId))
     else void refresh()
   })
+  const { start: refreshSoon } = useTimeoutFn(refresh, ATTACHING_PAUSE, { immediate: false })
+  bus.on('vault-attachment-saved', () => refreshSoon())
 
   const renewAddresses = useFreshAddresses(
     () => list.items.value,
