@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { defineComponent, h } from 'vue'
+import { defineComponent, h, shallowRef } from 'vue'
 import { pause } from '@/kit/pause'
 import { open, runPages, tap } from '@/testing/pages'
 import { drag, touch } from '@/testing/touch'
@@ -8,17 +8,19 @@ import RowEditSheet from './RowEditSheet.vue'
 
 const items = ['家人', '工作', '朋友'].map((name) => ({ id: name, name }))
 const succeed = async (): Promise<RequestResult> => [undefined, {}]
+const shownItems = shallowRef(items)
+const sortedTo: string[] = []
 const home = defineComponent(
   () => () =>
     h(RowEditSheet<(typeof items)[number]>, {
       modelValue: true,
-      items,
+      items: shownItems.value,
       noun: '分类',
       title: '分类',
       consequence: '',
       save: succeed,
       remove: async () => true,
-      sort: succeed,
+      sort: (ids) => (sortedTo.push(ids.join()), succeed()),
     }),
 )
 
@@ -53,4 +55,15 @@ test('with a row swiped open, a long press only closes it', async () => {
   }
   await press(2)
   await expect.poll(names).toBe('家人,朋友,工作')
+})
+
+test('an order that another phone has changed meanwhile stays, unless the user sorts', async () => {
+  shownItems.value = items
+  await open('/home')
+  tap('编辑')
+  shownItems.value = items.toReversed()
+  await expect.poll(names).toBe('朋友,工作,家人')
+  tap('完成')
+  await expect.poll(() => document.querySelectorAll('.handle').length).toBe(0)
+  expect(sortedTo).toEqual([])
 })

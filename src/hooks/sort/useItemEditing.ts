@@ -37,10 +37,12 @@ export function useItemEditing<Item extends NamedItem>(options: ItemEditingOptio
   const isEditing = ref(false)
   /** In the order on the screen. */
   const rows = shallowRef<readonly Item[]>([])
+  const idsOf = (some: readonly Item[]) => some.map(({ id }) => id)
+  const hasOrder = (others: readonly Item[]) => idsOf(rows.value).join() === idsOf(others).join()
   watch(
     items,
-    (fresh) => {
-      if (!isEditing.value) return void (rows.value = fresh)
+    (fresh, before = []) => {
+      if (!isEditing.value || hasOrder(before)) return void (rows.value = fresh)
       // An order that isn't saved yet stays.
       const kept = rows.value.flatMap(({ id }) => fresh.find((item) => item.id === id) ?? [])
       rows.value = [...kept, ...fresh.filter((item) => !kept.includes(item))]
@@ -68,10 +70,8 @@ export function useItemEditing<Item extends NamedItem>(options: ItemEditingOptio
 
   async function toggleEditing(): Promise<void> {
     if (!isEditing.value) return void (isEditing.value = true)
-    const order = rows.value.map(({ id }) => id)
-    const before = items().map(({ id }) => id)
-    if (order.join() !== before.join()) {
-      if (await change('保存排序...', () => sort(order))) onChange()
+    if (!hasOrder(items())) {
+      if (await change('保存排序...', () => sort(idsOf(rows.value)))) onChange()
       else return toastHelper.showToast({ title: '保存排序失败' })
     }
     isEditing.value = false

@@ -83,5 +83,5 @@ export function useVault(keyword: () => string) {
     () => list.renew('shown'),
   )
 
-  return { gate, list, folders, folderId, folder, state, refresh, renewAddresses }
+  return { gate, list, folders, folderId, folder, state, loadFolders, refresh, renewAddresses }
 }
