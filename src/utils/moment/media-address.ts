@@ -16,6 +16,9 @@ export const originalAddress = (address: string): string =>
 const withProcess = (address: string, process: string): string =>
   `${address}${address.includes('?') ? '&' : '?'}${PROCESS}${process}`
 
+/** Without this parameter the address is that of the video. */
+const VIDEO_FRAME = /[?&]x-tos-process=video\/snapshot/i
+
 /** Adds rotation by the camera's data. */
 export function uprightPicture(address: string): string {
   const cleaned = cleanAddress(address)
@@ -25,9 +28,11 @@ export function uprightPicture(address: string): string {
 }
 
 /**
- * A smaller picture. `shorterSide` is in pixels: by the longer side a long screenshot would be too narrow to read.
+ * A smaller picture; the frame of a video stays as it is. `shorterSide` is in pixels: by the longer side a long
+ * screenshot would be too narrow to read.
  */
 export function pictureOfSize(address: string, shorterSide: number): string {
+  if (VIDEO_FRAME.test(address)) return cleanAddress(address)
   const original = originalAddress(address)
   return original && withProcess(original, `image/${AUTO_ORIENT}/resize,m_lfit,s_${shorterSide}`)
 }
@@ -36,9 +41,7 @@ export function pictureOfSize(address: string, shorterSide: number): string {
 export function buildVideoSnapshotUrl(address: string): string {
   const stored = address.trim()
   if (!/^https?:\/\//.test(stored)) return ''
-  return /[?&]x-tos-process=video\/snapshot/i.test(stored)
-    ? stored
-    : withProcess(stored, 'video/snapshot,t_1000,f_jpg')
+  return VIDEO_FRAME.test(stored) ? stored : withProcess(stored, 'video/snapshot,t_1000,f_jpg')
 }
 
 export const coverOf = ({ cover_url, url }: Pick<MomentVideo, 'cover_url' | 'url'>): string =>

@@ -53,6 +53,7 @@ test.each([
   ],
   [buildVideoSnapshotUrl(`${URL}?v=1`), `${URL}?v=1&x-tos-process=video/snapshot,t_1000,f_jpg`],
   [buildVideoSnapshotUrl(buildVideoSnapshotUrl(URL)), buildVideoSnapshotUrl(URL)],
+  [pictureOfSize(buildVideoSnapshotUrl(URL), 720), buildVideoSnapshotUrl(URL)],
   [buildVideoSnapshotUrl('file:///a.mp4'), ''],
 ])('the address becomes %s', (address, expected) => expect(address).toBe(expected))
 
