@@ -1,8 +1,9 @@
 import { MOMENT_BIZ } from '@contract/moments'
 import { TOPIC_BIZ, TOPIC_ORDER_BY, type TopicOrderBy } from '@contract/topics'
-import { shallowRef } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { bus } from '@/kit/bus'
 import { pageState } from '@/kit/pages'
+import { retries } from '@/kit/views/retry'
 import { fetchMoments } from '@/utils/moment/calls'
 import type { Moment } from '@/utils/moment/records'
 import { guardedNavigateTo, pageUrl } from '@/utils/navigation'
@@ -78,10 +79,15 @@ export function useStoryTopicData() {
   const { hotTopicList, followedTopicList, followedTopicIds, followChanges, recentChanges, allTopics } = lists
   const topicMoments = useTopicMoments()
 
+  let haveHotFailed = false
   async function fetchHotTopics(): Promise<void> {
     const [, data] = await fetchTopics({ biz: TOPIC_BIZ.HOT, limit: '3' }, { isShowToast: false })
     hotTopicList.value = data?.topics ?? hotTopicList.value ?? []
+    haveHotFailed = !data
   }
+  watch(retries, () => {
+    if (haveHotFailed) void fetchHotTopics()
+  })
 
   async function fetchFollowedTopics(): Promise<void> {
     recentChanges.value = {}
