@@ -67,6 +67,8 @@ const createLists = () => ({
   followedTopicList: shallowRef<Topic[]>([]),
   /** Ids of the first followed topics. */
   followedTopicIds: shallowRef<string[]>([]),
+  /** Whether these are all that he follows. */
+  hasAllFollowed: ref(false),
   /** What the user has followed or not since the topics were loaded, by topic; and since the last load was begun. */
   followChanges: shallowRef<Record<string, boolean>>({}),
   recentChanges: shallowRef<Record<string, boolean>>({}),
@@ -76,7 +78,8 @@ const createLists = () => ({
 /** Topics of stories, and which of them the user follows. */
 export function useStoryTopicData() {
   const lists = pageState('story-topics', createLists)
-  const { hotTopicList, followedTopicList, followedTopicIds, followChanges, recentChanges, allTopics } = lists
+  const { hotTopicList, followedTopicList, followedTopicIds, hasAllFollowed, allTopics } = lists
+  const { followChanges, recentChanges } = lists
   const topicMoments = useTopicMoments()
 
   let haveHotFailed = false
@@ -98,6 +101,7 @@ export function useStoryTopicData() {
     if (!data) return
     followedTopicList.value = data.topics
     followedTopicIds.value = data.topics.map(({ id }) => id)
+    hasAllFollowed.value = !data.next_cursor
     followChanges.value = recentChanges.value
   }
 
@@ -108,9 +112,10 @@ export function useStoryTopicData() {
     return allTopics.items.value.filter(({ name, desc }) => !wanted || isMatch(name) || isMatch(desc))
   }
 
-  /** `is_follow` is what the service has said of the topic: only the first followed ones are known here. */
+  /** `is_follow` is what the service once said of the topic. It counts until all that he follows are known. */
   const isFollowed = (topicId: string, is_follow = false): boolean =>
-    followChanges.value[topicId] ?? (is_follow || followedTopicIds.value.includes(topicId))
+    followChanges.value[topicId] ??
+    (followedTopicIds.value.includes(topicId) || (is_follow && !hasAllFollowed.value))
 
   function showFollowed(topicId: string, is_follow: boolean): void {
     for (const changes of [followChanges, recentChanges])
