@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { pause } from '@/kit/pause'
-import { open, runPages, service } from '@/testing/pages'
+import { open, runPages, service, tap, type } from '@/testing/pages'
 import { touch } from '@/testing/touch'
 import { readMoment } from '@/utils/moment/records'
 import MomentCard from './MomentCard.vue'
@@ -53,6 +53,22 @@ test('a long press does the same on photos as on the text, and where it has no m
       expect(events, `card ${index}, ${part}`).toEqual([expected])
     }
   }
+})
+
+test('the topics say that there are none only after an answer to the text that stands there', async () => {
+  const text = () => document.querySelector('.scrolling')!.textContent!.trim()
+  service.answers = {}
+  await open('/topics')
+  await expect.poll(text).toBe('加载失败，点击重试')
+  service.answers = { topics: { topics: [] } }
+  tap('加载失败，点击重试')
+  await expect.poll(text).toBe('暂无话题')
+  await type('海')
+  expect(text()).toBe('')
+  await expect.poll(text).toBe('暂无话题')
+  service.answers = {}
+  await type('海边')
+  await expect.poll(text).toBe('加载失败，点击重试')
 })
 
 test('a double tap chooses one topic, though the next one moves under the finger', async () => {
