@@ -2,6 +2,7 @@ import { NOT_FOUND } from '@contract/envelope'
 import { computed, ref, shallowRef } from 'vue'
 import { bus } from '@/kit/bus'
 import { useUserStore } from '@/store/modules/user'
+import { publishedNow } from '@/utils/moment'
 import { isChangeSaved, updateMomentFeatured, updateMomentPublic } from '@/utils/moment/calls'
 import { type Moment, readMoment } from '@/utils/moment/records'
 import { announceGone } from '@/utils/moment/story-changes'
@@ -84,7 +85,7 @@ export function useMomentActions(page: PageActions) {
     const moment = currentItem.value
     // A newcomer is asked for his name on the way.
     const author = { ...moment.user, username: user.userInfo?.real_name || moment.user.username }
-    const published = { ...moment, user: author }
+    const published = { ...moment, ...publishedNow(), user: author }
     bus.emit('storyFeedMomentPatched', { action: 'create', id: moment.id, moment: published })
   }
 
