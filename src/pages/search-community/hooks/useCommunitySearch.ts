@@ -109,7 +109,6 @@ export function useCommunitySearch(onFound: () => void) {
   watch(wanted, () => {
     firstPeople.value = []
     firstTopics.value = []
-    filter.value = ANY_PERSON
     for (const list of Object.values(lists)) list.reset()
   })
   /** A tab begins anew. */
