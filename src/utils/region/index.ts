@@ -20,7 +20,11 @@ export async function fetchDistricts({ code, name }: Region): Promise<Region[] |
     code: text(adcode).trim(),
     name: text(name).trim(),
   }))
-  const districts = listed.filter(({ code, name }) => code && name)
+  const isSame = (one: Region, other: Region) => one.code === other.code && one.name === other.name
+  const districts = listed.filter(
+    (region, place) =>
+      region.code && region.name && listed.findIndex((other) => isSame(other, region)) === place,
+  )
   return districts.length ? districts : (await import('./taiwan')).districtsOfTaiwan({ code, name })
 }
 
