@@ -10,6 +10,8 @@ declare module '@/kit/bus' {
     /** The user has changed who inherits, or what. */
     'inherit-status-changed': void
     'profile-realname-updated': { realName: string; isRealnameAuth: boolean; gender: Gender }
+    /** The user has edited his profile, and the service has agreed. */
+    'own-profile-changed': UserProfile
   }
 }
 
@@ -70,6 +72,7 @@ export function useUserProfile() {
     if (!answer.value) return
     answer.value = apply(answer.value)
     user.setUserInfo(toUserInfo(answer.value))
+    bus.emit('own-profile-changed', answer.value)
   }
 
   bus.on('userFollowChanged', ({ isFollowed }) => {

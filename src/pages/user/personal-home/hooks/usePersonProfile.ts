@@ -8,7 +8,9 @@ const LIFETIME = 5 * 60 * 1000
 
 /** What was fetched lately stands at once when the home opens again. */
 const known = new Map<string, { profile: UserProfile; at: number }>()
+const remember = (profile: UserProfile) => known.set(profile.user.id, { profile, at: performance.now() })
 bus.on('user:session-ended', () => known.clear())
+bus.on('own-profile-changed', remember)
 
 /** The person whose home is shown; without an id the user himself. */
 export function usePersonProfile() {
@@ -38,9 +40,16 @@ export function usePersonProfile() {
     hasFailed.value = !fresh
     if (!fresh) return
     profile.value = fresh
-    known.set(id.value, { profile: fresh, at: performance.now() })
+    remember(fresh)
     if (isOwn.value) user.setUserInfo(toUserInfo(fresh))
   }
+
+  bus.on('own-profile-changed', (own) => {
+    if (!isOwn.value) return
+    // A running load may not know of it.
+    latestLoad++
+    profile.value = own
+  })
 
   bus.on('userFollowChanged', ({ userId, isFollowed }) => {
     known.delete(userId)
