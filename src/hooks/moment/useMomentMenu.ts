@@ -19,8 +19,9 @@ export function useMomentMenu(patch: (id: string, change: Partial<Moment>) => vo
     remove: () => (showDeleteDialog.value = true),
   })
 
-  function edit({ id, is_public }: Moment): void {
-    navigateTo({ url: pageUrl('pages/moment-editor/index', { id, isPublic: Number(is_public) }) })
+  /** Among stories for others it has topics, else tags and a time. */
+  function edit({ id }: Moment, isStory = false): void {
+    navigateTo({ url: pageUrl('pages/moment-editor/index', { id, isPublic: Number(isStory) }) })
   }
 
   async function deleteCurrent(): Promise<void> {

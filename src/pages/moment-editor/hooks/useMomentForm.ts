@@ -43,6 +43,8 @@ export function useMomentForm() {
   /** The form before the user's first change. */
   const untouched = emptyForm()
   const isPublic = ref(false)
+  /** Whether it has topics, as a story for others, or tags and a time. The page before decides, whoever can read it. */
+  const isStory = ref(false)
   /** Photos come first, and there is no title. */
   const isMediaFirst = ref(false)
   /** '' for a new moment. */
@@ -136,14 +138,14 @@ export function useMomentForm() {
 
   onPageLoad('pages/moment-editor/index', ({ id = '', entryMode = 'text', topic, tagId, ...query }) => {
     editedId.value = id
-    isPublic.value = query.isPublic === '1'
+    isPublic.value = isStory.value = query.isPublic === '1'
     isMediaFirst.value = entryMode !== 'text'
     if (id) void loadMoment()
     else void beginMoment(parseTopics(topic), tagId)
   })
 
   return {
-    ...{ form, written, isPublic, isMediaFirst, editedId, loadState, hasContent, drafts },
+    ...{ form, written, isPublic, isStory, isMediaFirst, editedId, loadState, hasContent, drafts },
     ...{ isChanged, loadMoment, takeOver, becomeNew, versions },
   }
 }
