@@ -12,6 +12,7 @@ import { useUserStore } from '@/store/modules/user'
 import { runPages, service, toasts } from '@/testing/pages'
 import { setBackgroundAuthEnabled } from '@/utils/session/startup-password'
 import { pickVaultAttachments } from '../vault/pickVaultAttachments'
+import { pickMomentMedia } from './pickMomentMedia'
 import { pickUploadTasks } from './pickUploadTasks'
 import { usePictureSelector } from './picture-selector'
 
@@ -68,6 +69,12 @@ test('a user who takes minutes to choose returns to an open app and an open vaul
   expect(media).toMatchObject([{ id: 'a', url: 'file:///storage/a.jpg', thumbUrl: '_doc/a.jpg' }])
   expect(useUploadTaskStore().getTask('a')).toBeDefined()
   expect(controls.records('toast').map(({ name }) => name)).toEqual(['文件不能超过500MB'])
+})
+
+test('a picked photo that the engine does not call one is still a photo of the moment', async () => {
+  const tasks = [{ taskId: 'a', previewUri: '/a.jpg' }]
+  controls.set(PICK, { answer: JSON.stringify({ success: true, tasks }) })
+  expect(await pickMomentMedia('album')).toMatchObject([{ id: 'a', type: 'image' }])
 })
 
 test.each<[string, Record<string, Behaviour>, [] | undefined]>([

@@ -20,7 +20,8 @@ export async function pickMomentMedia(
     allowMixedSelection: false,
     isKms: false,
   })
-  if (media) return media as EditorMediaItem[]
+  // Some engines don't tell that a photo is one.
+  if (media) return media.map((item) => ({ ...item, type: item.type === 'video' ? 'video' : 'image' }))
   const picked = (await pickWithoutEngine(sourceType, maxCount, imagesOnly)) as EditorMediaItem[]
   // These pickers let the user choose several videos.
   const others = picked.filter(({ type }) => type === 'video').slice(1)
