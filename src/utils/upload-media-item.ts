@@ -33,17 +33,17 @@ const lastPart = (path: string) => path.split(/[\\/]/).at(-1)!
 export const getMediaFileName = ({ name = '', url }: UploadMediaItem): string =>
   lastPart(name.trim() || safeDecode(lastPart(url))) || 'unknown_file'
 
-/** Pages can't load "content://" addresses. */
-const isShowable = (path = '') => path !== '' && !path.startsWith('content://')
+/** Whether pages can load it. */
+export const isShowable = (path: string): boolean => !/^(content|native-upload):/.test(path)
 
 /** The item for a new task of the upload engine. */
 export function toNativeUploadMediaItem(task: NativeTaskSnapshot): UploadMediaItem {
   const { taskId, mediaType: type = 'file', previewUri = '', thumbPath = '' } = task
-  const preview = [previewUri, type === 'video' ? '' : thumbPath].find(isShowable)
+  const paths = [previewUri, type === 'video' ? '' : thumbPath].filter(Boolean)
   return {
     id: taskId,
     type,
-    url: normalizeAppDisplayPath(preview || thumbPath || previewUri || `native-upload://${taskId}`),
+    url: normalizeAppDisplayPath(paths.find(isShowable) ?? paths[0] ?? `native-upload://${taskId}`),
     thumbUrl: normalizeAppDisplayPath(thumbPath),
     name: task.fileName,
     mimeType: task.mimeType,

@@ -55,7 +55,10 @@ const pickPhotos = () => pickUploadTasks({ mediaTypes: ['image'], sourceType: 'a
 test('a user who takes minutes to choose returns to an open app and an open vault', async () => {
   setBackgroundAuthEnabled(false)
   useSafeVaultStore().setSafeBoxToken('vault')
-  const tasks = [{ taskId: 'a', mediaType: 'image', previewUri: '/storage/a.jpg', thumbPath: '_doc/a.jpg' }]
+  const tasks = [
+    { taskId: 'a', mediaType: 'image', previewUri: '/storage/a.jpg', thumbPath: '_doc/a.jpg' },
+    { taskId: 'b', mediaType: 'video', previewUri: 'content://b', thumbPath: '_doc/b.jpg' },
+  ]
   controls.set(PICK, { delay: 300_000, answer: JSON.stringify({ success: true, tasks, skippedBySize: 1 }) })
   const picked = pickPhotos()
   await vi.advanceTimersByTimeAsync(1000)
@@ -66,7 +69,11 @@ test('a user who takes minutes to choose returns to an open app and an open vaul
   controls.raise('showApp')
   expect(useAppLockStore().isResumeAuthActive).toBe(false)
   expect(useSafeVaultStore().safeBoxToken).toBe('vault')
-  expect(media).toMatchObject([{ id: 'a', url: 'file:///storage/a.jpg', thumbUrl: '_doc/a.jpg' }])
+  expect(media).toMatchObject([
+    { id: 'a', url: 'file:///storage/a.jpg', thumbUrl: '_doc/a.jpg' },
+    // A picture of the video must not be taken for the video.
+    { id: 'b', url: 'content://b', thumbUrl: '_doc/b.jpg' },
+  ])
   expect(useUploadTaskStore().getTask('a')).toBeDefined()
   expect(controls.records('toast').map(({ name }) => name)).toEqual(['文件不能超过500MB'])
 })

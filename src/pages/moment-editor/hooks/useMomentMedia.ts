@@ -4,12 +4,13 @@ import { useTosUploader } from '@/hooks/upload/useTosUploader'
 import { beginRemoval } from '@/kit/double-tap'
 import * as keyboard from '@/kit/keyboard'
 import type { EditorMediaItem } from '@/utils/moment'
+import { isShowable } from '@/utils/upload-media-item'
 import { isRunning } from '@/utils/upload-task'
 import type { MomentForm } from './useMomentForm'
 
 /** The photos of a moment, or its one video, each with its own upload. */
 export function useMomentMedia({ form, drafts }: MomentForm) {
-  const { getUploadStatus, getTask, uploadItems, disposeUploadTasks } = useTosUploader(
+  const { getUploadStatus, getRemoteUrl, getTask, uploadItems, disposeUploadTasks } = useTosUploader(
     () => form.selectedMedia,
   )
 
@@ -43,6 +44,10 @@ export function useMomentMedia({ form, drafts }: MomentForm) {
   /** One tap sends all that have failed. */
   const retryMedia = () => void uploadItems(form.selectedMedia.filter(hasFailed))
 
+  /** Some phones name a video by an address that pages can't load. Its stored copy takes its place. */
+  const toShown = (item: EditorMediaItem): EditorMediaItem =>
+    isShowable(item.url) ? item : { ...item, url: getRemoteUrl(item.id) || item.url }
+
   /** What a tile shows of its upload. */
   function stateOf(item: EditorMediaItem) {
     const { id } = item
@@ -68,6 +73,6 @@ export function useMomentMedia({ form, drafts }: MomentForm) {
   })
 
   return {
-    ...{ hasVideo, room, addMedia, removeMedia, replaceMedia, retryMedia, stateOf, isAnyRunning },
+    ...{ hasVideo, room, addMedia, removeMedia, replaceMedia, retryMedia, toShown, stateOf, isAnyRunning },
   }
 }
