@@ -78,13 +78,13 @@ export function clearUserCaches(userId: string): void {
 /** Changes the data of all entries with this prefix. They keep their age. */
 export function changeCachesByPrefix<K extends ScopedKey>(
   prefix: K,
-  change: (data: DataOf<K>) => DataOf<K>,
+  change: (data: DataOf<K>, key: string) => DataOf<K>,
 ): void {
   const changeAll = () => {
     for (const key of storage.keys()) {
       if (!key.startsWith(prefix)) continue
       const entry = storage.get(key as K) as ScopedCacheEntry<DataOf<K>>
-      storage.set(key as K, { ...entry, data: change(entry.data) } as StoredValues[K])
+      storage.set(key as K, { ...entry, data: change(entry.data, key) } as StoredValues[K])
     }
   }
   runAndLog(changeAll, log.error, 'not changed:', prefix)

@@ -16,8 +16,10 @@ interface ListPart {
 
 const homeKey = (userId: string) => `varnel:home_page:${buildCacheScope(userId)}` as const
 const listPrefix = (userId: string) => `varnel:home_moment_list:${buildCacheScope(userId)}:` as const
+/** In place of a tag. */
+const ALL = 'all'
 const listKey = (userId: string, { tagId, cursor }: ListPart) =>
-  `${listPrefix(userId)}${tagId || 'all'}:${cursor || 'first'}` as const
+  `${listPrefix(userId)}${tagId || ALL}:${cursor || 'first'}` as const
 
 export const readHomePageCache = (userId: string): HomePage | undefined =>
   optional(readHomePage)(readScopedCache(homeKey(userId), userId))
@@ -38,11 +40,16 @@ export function writeHomeMomentListCache(
   writeScopedCache(listKey(userId, part), userId, page)
 }
 
-/** Changes the moments in all cached pages of a user. */
-export function changeHomeMomentListCaches(userId: string, change: (moments: Moment[]) => Moment[]): void {
+/** Changes the moments in all cached pages of a user. `change` also gets their tag, and whether no page follows. */
+export function changeHomeMomentListCaches(
+  userId: string,
+  change: (moments: Moment[], tagId: string, isEnd: boolean) => Moment[],
+): void {
   if (!userId) return
-  changeCachesByPrefix(listPrefix(userId), (stored) => {
-    const page = readMomentPage(stored)
-    return { ...page, moments: change(page.moments) }
+  const prefix = listPrefix(userId)
+  changeCachesByPrefix(prefix, (stored, key) => {
+    const { moments, next_cursor } = readMomentPage(stored)
+    const [part = ''] = key.slice(prefix.length).split(':')
+    return { moments: change(moments, part === ALL ? '' : part, !next_cursor), next_cursor }
   })
 }

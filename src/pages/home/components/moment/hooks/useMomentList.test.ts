@@ -24,7 +24,7 @@ test('a moment from another page replaces the one in the list, or is added at th
   expect(items.value).toEqual([added, edited, moments[1]])
   expect(featuredMoments.value).toEqual([edited])
   // Offline the next start can show only this.
-  expect(readHomeMomentListCache('42')?.moments).toEqual([edited, moments[1]])
+  expect(readHomeMomentListCache('42')?.moments).toEqual([added, edited, moments[1]])
 })
 
 test('an edited moment goes where its new time and tags belong, and the rows below the first page stay', async () => {
@@ -64,4 +64,9 @@ test('an edited moment goes where its new time and tags belong, and the rows bel
   put({ ...moments[15]!, tags: [] })
   put({ ...moments[16]!, moment_time: 1 })
   expect(ids()).toBe(order.replace(' 15 16', ''))
+
+  // Without a line another tag shows only what is stored.
+  put({ ...moments[3]!, tags: [] })
+  const stored = (tagId?: string) => readHomeMomentListCache('43', { tagId })?.moments.map(({ id }) => id)
+  expect([stored()?.includes('3'), stored('family')?.includes('3')]).toEqual([true, false])
 })

@@ -14,7 +14,8 @@ import {
 } from '@/utils/moment/home-page-cache'
 import type { HomePage, Moment, MomentPage, MomentTag } from '@/utils/moment/records'
 
-type Change = (moments: Moment[]) => Moment[]
+/** Also told the tag of these moments, '' for all, and whether no older ones follow. */
+type Change = (moments: Moment[], tagId: string, isEnd: boolean) => Moment[]
 
 const PAGE_SIZE = 10
 const newestFirst = (one: Moment, other: Moment) => other.moment_time - one.moment_time
@@ -116,8 +117,8 @@ export function useMomentList() {
 
   /** Changes moments in all lists of this page and in the caches. */
   function change(apply: Change): void {
-    list.change(apply)
-    const allMoments = distinct([...apply(featuredMoments.value), ...list.items.value], list.keyOf)
+    list.change((moments) => apply(moments, requestedTag(), list.state.value === 'ended'))
+    const allMoments = distinct([...apply(featuredMoments.value, '', true), ...list.items.value], list.keyOf)
     const featured = allMoments
       .filter(({ is_featured }) => is_featured)
       .sort(newestFirst)
@@ -131,34 +132,29 @@ export function useMomentList() {
     writeHomePageCache(userId.value, {
       ...home,
       featured_moments: featured,
-      personal_moments: { moments: apply(moments), next_cursor },
+      personal_moments: { moments: apply(moments, '', !next_cursor), next_cursor },
     })
   }
 
-  const replace = (id: string, update: (oldMoment: Moment) => Moment) =>
-    change((moments) => moments.map((moment) => (moment.id === id ? update(moment) : moment)))
-
-  const patch = (id: string, values: Partial<Moment>) => replace(id, (moment) => ({ ...moment, ...values }))
+  const patch = (id: string, values: Partial<Moment>) =>
+    change((moments) => moments.map((moment) => (moment.id === id ? { ...moment, ...values } : moment)))
 
   const remove = (id: string) => change((moments) => moments.filter((moment) => moment.id !== id))
 
-  /** Whether it would be among these rows if they were loaded now. */
-  function belongsTo(moments: Moment[], { tags, moment_time }: Moment): boolean {
-    const hasTag =
-      isFirstTag() ||
-      (tagId.value === PSEUDO_TAG.UNTAGGED ? !tags.length : tags.some(({ id }) => id === tagId.value))
-    const oldest = moments.at(-1)
-    return hasTag && (list.state.value === 'ended' || !oldest || moment_time >= oldest.moment_time)
+  function hasTag({ tags: own }: Moment, id: string): boolean {
+    if (!id || id === tags.value[0]?.id) return true
+    return id === PSEUDO_TAG.UNTAGGED ? !own.length : own.some((tag) => tag.id === id)
   }
 
   /** Shows a moment that was changed on another page where a reload would show it. */
   function put(moment: Moment): void {
-    list.change((moments) => {
-      if (!belongsTo(moments, moment)) return moments.filter(({ id }) => id !== moment.id)
+    change((moments, tagId, isEnd) => {
+      const oldest = moments.at(-1)
+      const isInTime = isEnd || !oldest || moment.moment_time >= oldest.moment_time
+      if (!isInTime || !hasTag(moment, tagId)) return moments.filter(({ id }) => id !== moment.id)
       const changed = moments.map((old) => (old.id === moment.id ? moment : old))
       return (changed.includes(moment) ? changed : [moment, ...changed]).sort(newestFirst)
     })
-    replace(moment.id, () => moment)
   }
 
   watch(
