@@ -1,5 +1,5 @@
 import '@/kit/stand-ins'
-import { type KeyDay, REMINDER_TYPE } from '@contract/key-days'
+import { type KeyDay, RECURRENT, REMINDER_TYPE } from '@contract/key-days'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { controls } from '@/kit/controls'
@@ -11,10 +11,12 @@ import { retryAlarms, writeAlarm } from './alarms'
 const reminder = { advance_day: 0, time: '09:00', reminder_types: [REMINDER_TYPE.ALARM_CLOCK] }
 const keyDay = { id: '1', title: '告诉他', start_time: '2099-01-15 10:00:00', is_private: 1 as const }
 
-const titles = () =>
-  Object.entries(JSON.parse(localStorage.getItem('mivra-calendar') ?? '{}') as Record<string, KeyDay[]>)
+type Tables = Record<string, { title: string; rrule?: string }[]>
+const entries = () =>
+  Object.entries(JSON.parse(localStorage.getItem('mivra-calendar') ?? '{}') as Tables)
     .filter(([table]) => table.endsWith('/events'))
-    .flatMap(([, entries]) => entries.map(({ title }) => title))
+    .flatMap(([, rows]) => rows)
+const titles = () => entries().map(({ title }) => title)
 const dialogs = () => controls.records('call').filter(({ name }) => name === 'dialogs.showModal').length
 
 test('an alarm that may not be written or removed yet is changed later, without a question, for its user alone', async () => {
@@ -50,4 +52,17 @@ test('an alarm that may not be written or removed yet is changed later, without 
   user.userInfo = { id: 'owner' }
   await retry(keyDay)
   await expect.poll(titles).toEqual([])
+})
+
+test.each([
+  ['the 1st, a day before', '2099-02-01', 1, ';BYMONTHDAY=-1'],
+  ['the 2nd, three days before', '2099-03-02', 3, ';BYMONTHDAY=-2'],
+  ['the 31st', '2099-01-31', 0, ';BYMONTHDAY=-1'],
+  ['the 28th', '2099-02-28', 0, ''],
+])('an alarm for each month rings in short and long ones: %s', async (_, date, advance_day, monthDay) => {
+  localStorage.removeItem('mivra-calendar')
+  setActivePinia(createPinia())
+  const rent = { title: '交房租', start_time: `${date} 10:00:00`, recurrent: RECURRENT.MONTHLY }
+  await writeAlarm(date, { ...rent, reminder: { ...reminder, advance_day } })
+  expect(entries().map(({ rrule }) => rrule)).toEqual([`FREQ=MONTHLY${monthDay}`])
 })

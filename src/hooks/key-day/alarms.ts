@@ -67,9 +67,13 @@ function entryOf(keyDay: RemindingKeyDay): string {
   const startTime = alarmTimeOf(start_time, reminder)
   const isOver = recurrent === RECURRENT.UNKNOWN && startTime <= Date.now()
   if (!hasAlarm(keyDay) || isOver) return ''
+  const day = dayjs(startTime)
+  // Months differ in length: the day before the 1st is their last one.
+  const isFromEnd = day.date() === 31 || !day.isSame(start_time, 'month')
   return JSON.stringify({
     title: is_private ? PRIVATE_TITLE : title,
     ...{ startTime, endTime: startTime + ALARM_LENGTH, alarmMinutes: 0, recurrent },
+    ...(recurrent === RECURRENT.MONTHLY && isFromEnd && { monthDay: day.date() - day.daysInMonth() - 1 }),
   })
 }
 
