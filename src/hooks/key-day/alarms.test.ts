@@ -58,6 +58,7 @@ test.each([
   ['the 1st, a day before', '2099-02-01', 1, ';BYMONTHDAY=-1'],
   ['the 2nd, three days before', '2099-03-02', 3, ';BYMONTHDAY=-2'],
   ['the 31st', '2099-01-31', 0, ';BYMONTHDAY=-1'],
+  ['the 31st, a day before', '2099-01-31', 1, ';BYMONTHDAY=-2'],
   ['the 28th', '2099-02-28', 0, ''],
 ])('an alarm for each month rings in short and long ones: %s', async (_, date, advance_day, monthDay) => {
   localStorage.removeItem('mivra-calendar')

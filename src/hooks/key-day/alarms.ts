@@ -10,9 +10,11 @@ import { type CalendarEventInput, useCalendar } from '@/hooks/use-calendar'
 import { pause } from '@/kit/pause'
 import { permissionState } from '@/kit/permissions'
 import { storage } from '@/kit/storage'
+import { platform } from '@/kit/system'
 import { useUserStore } from '@/store/modules/user'
 import { OWN_DATA } from '@/utils/inheritance'
 import { deleteKeyDay, fetchKeyDayInfo } from '@/utils/key-day/calls'
+import { dayInChina } from '@/utils/key-day/records'
 
 /**
  * An alarm clock is an entry in the phone's calendar. It follows the key day: replaced when that changes, removed when
@@ -20,6 +22,7 @@ import { deleteKeyDay, fetchKeyDayInfo } from '@/utils/key-day/calls'
  */
 
 const ALARM_LENGTH = 30 * 60_000
+const DAY = 24 * 60 * 60_000
 /** How long the service needs for a sentence, in ms. */
 const READING_TIME = 3000
 const MAX_TRIES = 10
@@ -61,19 +64,31 @@ export function alarmTimeOf(date: string, { advance_day = 0, time = '' }: KeyDay
 export const hasAlarm = ({ reminder }: Pick<RemindingKeyDay, 'reminder'>): boolean =>
   reminder?.reminder_types?.includes(REMINDER_TYPE.ALARM_CLOCK) ?? false
 
+/**
+ * For an alarm on Android that rings each month, counted from the month's end: months differ in length, and the phone's
+ * calendar leaves out those without the day of the first alarm. Undefined if the day is the same in each month.
+ */
+function monthDayOf(date: string, alarmTime: number): number | undefined {
+  const keyDay = date.slice(0, 10)
+  const dayOfMonth = dayjs(keyDay).date()
+  // The calendar counts in China's time too.
+  const offset = (Date.parse(dayInChina(alarmTime)) - Date.parse(keyDay)) / DAY
+  // 0 is the last day of the month before, and for a 31st that of its own.
+  const day = (dayOfMonth === 31 ? 0 : dayOfMonth) + offset
+  return day <= 0 ? day - 1 : undefined
+}
+
 /** As JSON; '' if no alarm will ring. */
 function entryOf(keyDay: RemindingKeyDay): string {
   const { title, start_time, recurrent = RECURRENT.UNKNOWN, is_private, reminder = {} } = keyDay
   const startTime = alarmTimeOf(start_time, reminder)
   const isOver = recurrent === RECURRENT.UNKNOWN && startTime <= Date.now()
   if (!hasAlarm(keyDay) || isOver) return ''
-  const day = dayjs(startTime)
-  // Months differ in length: the day before the 1st is their last one.
-  const isFromEnd = day.date() === 31 || !day.isSame(start_time, 'month')
+  const isMonthly = recurrent === RECURRENT.MONTHLY && platform() === 'android'
   return JSON.stringify({
     title: is_private ? PRIVATE_TITLE : title,
     ...{ startTime, endTime: startTime + ALARM_LENGTH, alarmMinutes: 0, recurrent },
-    ...(recurrent === RECURRENT.MONTHLY && isFromEnd && { monthDay: day.date() - day.daysInMonth() - 1 }),
+    ...(isMonthly && { monthDay: monthDayOf(start_time, startTime) }),
   })
 }
 

@@ -33,8 +33,9 @@ const readTimeDisplay = record({
 const readCategoryId = record({ id: text })
 
 const CHINA_AHEAD = 8 * 60 * 60_000
-/** The services count the days in China's time, wherever the phone is: "YYYY-MM-DD". */
-export const todayInChina = (): string => new Date(Date.now() + CHINA_AHEAD).toISOString().slice(0, 10)
+/** The services count the days in China's time, wherever the phone is: "YYYY-MM-DD". `time` is in ms. */
+export const dayInChina = (time: number): string => new Date(time + CHINA_AHEAD).toISOString().slice(0, 10)
+export const todayInChina = (): string => dayInChina(Date.now())
 
 export const readKeyDay = record({
   ...{ id: normalizeKeyDayId, session_id: text, type: readType },
