@@ -33,18 +33,23 @@ const lastPart = (path: string) => path.split(/[\\/]/).at(-1)!
 export const getMediaFileName = ({ name = '', url }: UploadMediaItem): string =>
   lastPart(name.trim() || safeDecode(lastPart(url))) || 'unknown_file'
 
+const VIDEO_FILE = /\.(mp4|mov|m4v|3gp|avi|wmv|flv|mkv|webm)(\?.*)?$|content:\/\/media\/external\/video\//i
+export const isVideoFile = (path: string): boolean => VIDEO_FILE.test(path)
+
 /** Whether pages can load it. */
 export const isShowable = (path: string): boolean => !/^(content|native-upload):/.test(path)
 
 /** The item for a new task of the upload engine. */
 export function toNativeUploadMediaItem(task: NativeTaskSnapshot): UploadMediaItem {
   const { taskId, mediaType: type = 'file', previewUri = '', thumbPath = '' } = task
+  // Some phones give the video itself.
+  const hasPicture = type !== 'video' || (isShowable(thumbPath) && !isVideoFile(thumbPath))
   const paths = [previewUri, type === 'video' ? '' : thumbPath].filter(Boolean)
   return {
     id: taskId,
     type,
     url: normalizeAppDisplayPath(paths.find(isShowable) ?? paths[0] ?? `native-upload://${taskId}`),
-    thumbUrl: normalizeAppDisplayPath(thumbPath),
+    thumbUrl: hasPicture ? normalizeAppDisplayPath(thumbPath) : '',
     name: task.fileName,
     mimeType: task.mimeType,
     size: task.size,

@@ -1,10 +1,14 @@
 import type { EditorMediaItem } from '@/utils/moment'
 import { toastHelper } from '@/utils/toast'
+import { getMediaFileName, isVideoFile, type UploadMediaItem } from '@/utils/upload-media-item'
 import { dropPicked } from './dropPicked'
 import { pickUploadTasks } from './pickUploadTasks'
 import { usePictureSelector } from './picture-selector'
 
 export const MOMENT_EDITOR_MAX_MEDIA = 9
+
+/** Some engines don't tell what was chosen. */
+const isVideo = (item: UploadMediaItem) => item.type === 'video' || isVideoFile(getMediaFileName(item))
 
 /** Lets the user choose photos or one video for a moment. The list is empty if nothing was chosen. */
 export async function pickMomentMedia(
@@ -20,8 +24,7 @@ export async function pickMomentMedia(
     allowMixedSelection: false,
     isKms: false,
   })
-  // Some engines don't tell that a photo is one.
-  if (media) return media.map((item) => ({ ...item, type: item.type === 'video' ? 'video' : 'image' }))
+  if (media) return media.map((item) => ({ ...item, type: isVideo(item) ? 'video' : 'image' }))
   const picked = (await pickWithoutEngine(sourceType, maxCount, imagesOnly)) as EditorMediaItem[]
   // These pickers let the user choose several videos.
   const others = picked.filter(({ type }) => type === 'video').slice(1)

@@ -4,7 +4,7 @@ import { logger } from '@/kit/log'
 import { chooseMedia, type ChosenFile, type Crop, type MediaKind } from '@/kit/media'
 import { plugin } from '@/kit/plugins'
 import { platform } from '@/kit/system'
-import { normalizeAppDisplayPath, type UploadMediaItem } from '@/utils/upload-media-item'
+import { isVideoFile, normalizeAppDisplayPath, type UploadMediaItem } from '@/utils/upload-media-item'
 import { guardedPick, type PermissionRequest } from './guarded-pick'
 
 /** A file as phones describe it; most fields can be missing. */
@@ -21,7 +21,6 @@ interface PickedFile {
 
 const PLUGIN = 'picture-selector'
 const log = logger('[PictureSelector]')
-const VIDEO_FILE = /\.(mp4|mov|m4v|3gp|avi|wmv|flv|mkv|webm)(\?.*)?$|content:\/\/media\/external\/video\//i
 
 function parse(text: string): unknown {
   try {
@@ -45,7 +44,7 @@ function toPickedMediaItem(file: PickedFile): UploadMediaItem {
   const path = (file.path || file.tempFilePath || '').trim()
   const url = normalizeAppDisplayPath(path)
   const size = Number(typeof file.size === 'object' ? file.size.value : file.size)
-  const isVideo = file.mediaType ? file.mediaType === 'video' : VIDEO_FILE.test(path)
+  const isVideo = file.mediaType ? file.mediaType === 'video' : isVideoFile(path)
   return {
     id: `att-${Date.now()}${randomBytes(6).join('')}`,
     type: isVideo ? 'video' : 'image',

@@ -63,7 +63,7 @@ export function toSaveRequest(fields: MomentFields): Omit<MomentSaveRequest, 'id
     tag_ids: idsOf(fields.selectedTags),
     topic_ids: idsOf(fields.selectedTopics),
     media: {
-      image_urls: fields.selectedMedia.filter(({ type }) => type === 'image').map(({ url }) => url),
+      image_urls: fields.selectedMedia.filter(({ type }) => type !== 'video').map(({ url }) => url),
       videos: fields.selectedMedia
         .filter(({ type }) => type === 'video')
         .map(({ url, thumbUrl = '', width, height }): MomentVideo => ({
