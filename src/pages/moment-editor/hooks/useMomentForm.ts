@@ -43,8 +43,10 @@ export function useMomentForm() {
   /** The form before the user's first change. */
   const untouched = emptyForm()
   const isPublic = ref(false)
-  /** Whether it has topics, as a story for others, or tags and a time. The page before decides, whoever can read it. */
-  const isStory = ref(false)
+  /** Whether a page with stories of others has opened it. */
+  const isAmongStories = ref(false)
+  /** Whether it has topics, or tags and a time. */
+  const isStory = computed(() => isAmongStories.value && isPublic.value)
   /** Photos come first, and there is no title. */
   const isMediaFirst = ref(false)
   /** '' for a new moment. */
@@ -138,7 +140,7 @@ export function useMomentForm() {
 
   onPageLoad('pages/moment-editor/index', ({ id = '', entryMode = 'text', topic, tagId, ...query }) => {
     editedId.value = id
-    isPublic.value = isStory.value = query.isPublic === '1'
+    isPublic.value = isAmongStories.value = query.isPublic === '1'
     isMediaFirst.value = entryMode !== 'text'
     if (id) void loadMoment()
     else void beginMoment(parseTopics(topic), tagId)
