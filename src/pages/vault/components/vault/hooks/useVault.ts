@@ -1,9 +1,11 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { usePagedList } from '@/hooks/list/usePagedList'
+import { useThisPage } from '@/hooks/useThisPage'
 import { useFreshAddresses } from '@/hooks/vault/useFreshAddresses'
 import { useVaultGate } from '@/hooks/vault/useVaultGate'
 import { bus } from '@/kit/bus'
+import { onShow } from '@/kit/pages'
 import { fetchFolders, fetchSafeBoxFiles } from '@/utils/vault/calls'
 import type { SafeBoxFile, SafeBoxFolder } from '@/utils/vault/records'
 
@@ -31,6 +33,9 @@ export function useVault(keyword: () => string) {
   const folder = computed(() => folders.value.find(({ id }) => id === folderId.value))
   const state = ref<'loading' | 'failed' | 'ended'>('loading')
   let latestLoad = 0
+  /** Whether files were attached without a save since the last refresh. */
+  let hasNewFiles = false
+  const { isInFront } = useThisPage()
 
   const list = usePagedList<SafeBoxFile, { folder_id: string; keyword?: string }>({
     fullPage: PAGE_SIZE,
@@ -60,6 +65,7 @@ export function useVault(keyword: () => string) {
   }
 
   async function refresh(): Promise<void> {
+    hasNewFiles = false
     await loadFolders()
     if (gate.isOpen.value) await list.renew('shown')
   }
@@ -76,7 +82,13 @@ export function useVault(keyword: () => string) {
     else void refresh()
   })
   const { start: refreshSoon } = useTimeoutFn(refresh, ATTACHING_PAUSE, { immediate: false })
-  bus.on('vault-attachment-saved', () => refreshSoon())
+  bus.on('vault-attachment-saved', () => {
+    hasNewFiles = true
+    if (isInFront()) refreshSoon()
+  })
+  onShow(() => {
+    if (hasNewFiles) void refresh()
+  })
 
   const renewAddresses = useFreshAddresses(
     () => list.items.value,
