@@ -80,8 +80,13 @@ let isAllowedNow = () => true
 export const allowLayers = (isAllowed: () => boolean): void => void (isAllowedNow = isAllowed)
 export const areLayersAllowed = (): boolean => isAllowedNow()
 
+let closings = 0
+/** How often all layers above the pages have been closed. One that was still loading must not open then. */
+export const countClosings = (): number => closings
+
 /** Closes all dialogs and viewers above the pages. */
 export function closeLayers(): void {
+  closings++
   for (const { close } of ofPage().reverse()) close?.()
   // The next person would see the picture while it fades out.
   for (const part of document.querySelectorAll<HTMLElement>(

@@ -1,7 +1,7 @@
 import { whilePageHidden } from '../app'
 import { controlledAsync, KitFailure } from '../controls'
 import { displayAddress, files } from '../files'
-import { openLayer } from '../layers'
+import { countClosings, openLayer } from '../layers'
 import { withTimeout } from '../with-timeout'
 import { choose, type ChooserOptions, PICKED } from './chooser'
 import { encodePicture, measurePicture, readVideo, type Size, type VideoInfo } from './pictures'
@@ -67,11 +67,14 @@ export const videoInfo = controlledAsync(
 export const previewImage = controlledAsync(
   'media.previewImage',
   async ({ urls, current = 0 }: { urls: string[]; current?: number | string }): Promise<void> => {
+    const closings = countClosings()
     const [{ showImagePreview }, images] = await Promise.all([
       import('./image-preview'),
       Promise.all(urls.map(displayAddress)),
     ])
     if (!images.some(Boolean)) throw new KitFailure('previewImage:fail nothing to show')
+    // The user has left the app: the next person would see the picture.
+    if (closings < countClosings()) throw new KitFailure('previewImage:fail closed')
     const startPosition = Math.max(0, typeof current === 'number' ? current : urls.indexOf(current))
     void whilePageHidden(
       () =>
