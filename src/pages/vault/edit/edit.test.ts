@@ -81,12 +81,17 @@ test.each([
   await expect.poll(copies).toBe(expected.length)
 })
 
-test('"确认退出" ends also the uploads that an earlier run of the app has begun', async () => {
+test('"确认退出" ends an upload that was tried again, but keeps what had failed on an earlier visit', async () => {
   service.answers.info = { file: { id: '7', title: '护照' } }
   const target = { safeBoxFileId: '7', safeBoxFileTitle: '护照' }
   useSafeBoxAttachmentDraftStore().addDrafts([{ id: 'old', type: 'file', url: '_doc/old.txt' }], target)
-  await openEditor('?id=7')
-  await expect.poll(() => document.body.innerText).toContain('重新上传')
-  await leave('确认退出')
-  await expect.poll(targets).toEqual([])
+  for (const isTriedAgain of [false, true]) {
+    await openEditor('?id=7')
+    await expect.poll(() => document.body.innerText).toContain('重新上传')
+    service.answers.tmp_key = new Promise(() => {})
+    if (isTriedAgain) tap('重新上传')
+    await leave('确认退出')
+    await expect.poll(currentRoute).toBe(VAULT)
+    expect(targets()).toEqual(isTriedAgain ? [] : ['7'])
+  }
 })

@@ -31,6 +31,8 @@ export function useAttachments(fileId: () => string, title: () => string) {
   let storedOrder: string[] = []
   /** All addresses that the service has had, or may have had from here. What it has besides, another phone has attached. */
   const seen = new Set<string>()
+  /** What was chosen on this page. */
+  const added = new Set<string>()
   /** Whether the lists were ever changed here: a save may have arrived without an answer, so they are sent from then on. */
   let isChanged = false
   const uploader = useTosUploader(items, { autoUpload: false, isKms: true })
@@ -62,6 +64,7 @@ export function useAttachments(fileId: () => string, title: () => string) {
 
   function add(chosen: UploadMediaItem[]): void {
     if (!chosen.length) return
+    for (const { id } of chosen) added.add(id)
     items.value = [...items.value, ...chosen]
     drafts.addDrafts(chosen, { safeBoxFileId: fileId(), safeBoxFileTitle: title() })
     void uploader.uploadItems(chosen)
@@ -143,10 +146,15 @@ export function useAttachments(fileId: () => string, title: () => string) {
     items.value = items.value.filter((item) => !isStored(item))
   }
 
-  /** Ends the uploads that aren't attached yet, also those that an earlier run of the app has begun. */
+  /**
+   * Ends the uploads that aren't attached yet, also those that an earlier visit has begun. What had failed there stays: the
+   * user may only have looked.
+   */
   function discard(): void {
     if (stage.value !== 'saved') stage.value = 'left'
-    void drafts.removeDrafts(items.value.map(({ id }) => id).filter((id) => id in drafts.drafts))
+    const isEnded = (item: VaultAttachment) => added.has(item.id) || stateOf(item).state !== 'failed'
+    const ended = items.value.filter((item) => item.id in drafts.drafts && isEnded(item))
+    void drafts.removeDrafts(ended.map(({ id }) => id))
   }
 
   return {
