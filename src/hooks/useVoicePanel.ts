@@ -1,6 +1,7 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { type Ref, ref, watch } from 'vue'
 import { ensurePermission } from '@/hooks/permission'
+import { useThisPage } from '@/hooks/useThisPage'
 import { useVoiceInput } from '@/hooks/useVoiceInput'
 import * as keyboard from '@/kit/keyboard'
 import { onHide, onShow } from '@/kit/pages'
@@ -15,6 +16,7 @@ const MAX_TIME = 60_000
  */
 export function useVoicePanel(text: Ref<string>, mayListen = () => true) {
   const lock = useAppLockStore()
+  const { isInFront } = useThisPage()
   const { status, isListening, listen, stopVoice } = useVoiceInput(text)
   const isPanelOpen = ref(false)
   const close = () => void (isPanelOpen.value = false)
@@ -39,7 +41,8 @@ export function useVoicePanel(text: Ref<string>, mayListen = () => true) {
   }
 
   watch(isPanelOpen, (isOpen) => {
-    if (isOpen) return begin()
+    // Who has left meanwhile isn't listened to until his return.
+    if (isOpen) return isInFront() ? begin() : undefined
     limit.stop()
     void stopVoice()
   })
