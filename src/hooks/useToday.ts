@@ -2,7 +2,7 @@ import { createSharedComposable, useIntervalFn } from '@vueuse/core'
 import dayjs from 'dayjs'
 import { onScopeDispose, ref } from 'vue'
 import { onAppShow } from '@/kit/app'
-import { todayInChina } from '@/utils/key-day/records'
+import { dayInChina } from '@/utils/china-time'
 
 const INTERVAL = 30_000
 
@@ -19,4 +19,4 @@ const followed = (read: () => string) =>
 export const useToday = followed(() => dayjs().format('YYYY-MM-DD'))
 
 /** For key days. */
-export const useTodayInChina = followed(todayInChina)
+export const useTodayInChina = followed(() => dayInChina())

@@ -12,9 +12,9 @@ import { permissionState } from '@/kit/permissions'
 import { storage } from '@/kit/storage'
 import { platform } from '@/kit/system'
 import { useUserStore } from '@/store/modules/user'
+import { dayInChina } from '@/utils/china-time'
 import { OWN_DATA } from '@/utils/inheritance'
 import { deleteKeyDay, fetchKeyDayInfo } from '@/utils/key-day/calls'
-import { dayInChina } from '@/utils/key-day/records'
 
 /**
  * An alarm clock is an entry in the phone's calendar. It follows the key day: replaced when that changes, removed when

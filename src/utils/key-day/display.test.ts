@@ -1,7 +1,8 @@
 import dayjs from 'dayjs'
 import { expect, test, vi } from 'vitest'
+import { dayInChina } from '../china-time'
 import { getKeyDayDiffDays, isKeyDayUnderWay, keyDayDateText } from './display'
-import { readKeyDay, todayInChina } from './records'
+import { readKeyDay } from './records'
 
 const NOW = '2026-03-08 12:00:00'
 
@@ -31,9 +32,9 @@ test.each([
 test('west of China, where it is still yesterday, the count changes with that of the service', () => {
   vi.useFakeTimers({ now: Date.UTC(2026, 2, 8, 20), toFake: ['Date'] })
   const keyDay = readKeyDay({ time_display: { internal_happen: 3 } })
-  expect(todayInChina()).toBe('2026-03-09')
+  expect(dayInChina()).toBe('2026-03-09')
   vi.setSystemTime(Date.UTC(2026, 2, 9, 10))
-  expect(getKeyDayDiffDays(keyDay, todayInChina())).toBe(3)
+  expect(getKeyDayDiffDays(keyDay, dayInChina())).toBe(3)
   vi.useRealTimers()
 })
 

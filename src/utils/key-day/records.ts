@@ -1,5 +1,6 @@
 import * as Wire from '@contract/key-days'
 import { type FieldsOf, listOf, number, optional, type Reader, record, text } from '../answers'
+import { dayInChina } from '../china-time'
 
 /** Services may put "kd_" or "te_" before an id; they expect it without. */
 export const normalizeKeyDayId = (id?: unknown): string => text(id).replace(/^(kd|te)_/, '')
@@ -32,11 +33,6 @@ const readTimeDisplay = record({
 
 const readCategoryId = record({ id: text })
 
-const CHINA_AHEAD = 8 * 60 * 60_000
-/** The services count the days in China's time, wherever the phone is: "YYYY-MM-DD". `time` is in ms. */
-export const dayInChina = (time: number): string => new Date(time + CHINA_AHEAD).toISOString().slice(0, 10)
-export const todayInChina = (): string => dayInChina(Date.now())
-
 export const readKeyDay = record({
   ...{ id: normalizeKeyDayId, session_id: text, type: readType },
   ...{ title: text, content: text, location: text, image_urls: listOf(text) },
@@ -50,7 +46,7 @@ export const readKeyDay = record({
   ai_status: oneOf(Wire.KEY_DAY_AI_STATUS, Wire.KEY_DAY_AI_STATUS.UNKNOWN),
   time_display: readTimeDisplay,
   /** The date of the answer, also in the cache: the service counts its intervals from there. */
-  answered_on: (value) => text(value) || todayInChina(),
+  answered_on: (value) => text(value) || dayInChina(),
 } satisfies FieldsOf<Wire.KeyDay> & { answered_on: Reader<string> })
 export type KeyDay = ReturnType<typeof readKeyDay>
 export type KeyDayReminder = ReturnType<typeof readReminder>

@@ -1,4 +1,5 @@
 import dayjs from 'dayjs'
+import { inChina } from '../china-time'
 import { shorten } from '../text'
 import type { UploadMediaItem } from '../upload-media-item'
 import { htmlToPlainText } from './plain-text'
@@ -27,10 +28,10 @@ export const formatTime = (time: number, pattern: string): string =>
   time ? dayjs.unix(time).format(pattern) : ''
 
 /** The dates of a story that is published right now, as the service will give them. */
-export function publishedNow() {
-  const published_at = dayjs().unix()
-  return { published_at, published_at_text: formatTime(published_at, 'MM-DD HH:mm') }
-}
+export const publishedNow = () => ({
+  published_at: dayjs().unix(),
+  published_at_text: inChina().slice(5, 16).replace('T', ' '),
+})
 
 export const formatMomentDateTime = (time: number): string => formatTime(time, 'YYYY.MM.DD HH:mm')
 
