@@ -54,14 +54,6 @@ test.each([
   expect(controls.records('toast').map(({ name }) => name)).toEqual(toasts)
 })
 
-test('what a story once said of a topic counts only for who follows too many to know them all', async () => {
-  const { isFollowed, fetchFollowedTopics } = await open()
-  expect(isFollowed('given up', true)).toBe(false)
-  service.answers.topics = { topics, next_cursor: '20' }
-  await fetchFollowedTopics()
-  expect(isFollowed('the 21st', true)).toBe(true)
-})
-
 test('topics are found by name or description, ignoring upper and lower case', async () => {
   const { filterTopics } = await open()
   expect(filterTopics('')).toHaveLength(2)

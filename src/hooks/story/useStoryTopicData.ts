@@ -1,6 +1,6 @@
 import { MOMENT_BIZ } from '@contract/moments'
 import { TOPIC_BIZ, TOPIC_ORDER_BY, type TopicOrderBy } from '@contract/topics'
-import { ref, shallowRef, watch } from 'vue'
+import { shallowRef, watch } from 'vue'
 import { bus } from '@/kit/bus'
 import { pageState } from '@/kit/pages'
 import { retries } from '@/kit/views/retry'
@@ -67,8 +67,6 @@ const createLists = () => ({
   followedTopicList: shallowRef<Topic[]>([]),
   /** Ids of the first followed topics. */
   followedTopicIds: shallowRef<string[]>([]),
-  /** Whether these are all that he follows. */
-  hasAllFollowed: ref(false),
   /** What the user has followed or not since the topics were loaded, by topic; and since the last load was begun. */
   followChanges: shallowRef<Record<string, boolean>>({}),
   recentChanges: shallowRef<Record<string, boolean>>({}),
@@ -78,19 +76,22 @@ const createLists = () => ({
 /** Topics of stories, and which of them the user follows. */
 export function useStoryTopicData() {
   const lists = pageState('story-topics', createLists)
-  const { hotTopicList, followedTopicList, followedTopicIds, hasAllFollowed, allTopics } = lists
-  const { followChanges, recentChanges } = lists
+  const { hotTopicList, followedTopicList, followedTopicIds, followChanges, recentChanges, allTopics } = lists
   const topicMoments = useTopicMoments()
 
-  let haveHotFailed = false
+  /** These have had no answer, and are called again with the network. */
+  const failedLoads = new Set<() => Promise<void>>()
+  function noteAnswer(load: () => Promise<void>, answer: unknown): void {
+    if (answer) failedLoads.delete(load)
+    else failedLoads.add(load)
+  }
+  watch(retries, () => failedLoads.forEach((load) => void load()))
+
   async function fetchHotTopics(): Promise<void> {
     const [, data] = await fetchTopics({ biz: TOPIC_BIZ.HOT, limit: '3' }, { isShowToast: false })
     hotTopicList.value = data?.topics ?? hotTopicList.value ?? []
-    haveHotFailed = !data
+    noteAnswer(fetchHotTopics, data)
   }
-  watch(retries, () => {
-    if (haveHotFailed) void fetchHotTopics()
-  })
 
   async function fetchFollowedTopics(): Promise<void> {
     recentChanges.value = {}
@@ -98,10 +99,10 @@ export function useStoryTopicData() {
       { biz: TOPIC_BIZ.FOLLOW, limit: String(MOST_FOLLOWED_TOPICS) },
       { isShowToast: false },
     )
+    noteAnswer(fetchFollowedTopics, data)
     if (!data) return
     followedTopicList.value = data.topics
     followedTopicIds.value = data.topics.map(({ id }) => id)
-    hasAllFollowed.value = !data.next_cursor
     followChanges.value = recentChanges.value
   }
 
@@ -112,10 +113,9 @@ export function useStoryTopicData() {
     return allTopics.items.value.filter(({ name, desc }) => !wanted || isMatch(name) || isMatch(desc))
   }
 
-  /** `is_follow` is what the service once said of the topic. It counts until all that he follows are known. */
+  /** `is_follow` is what the service has said of the topic: only the first followed ones are known here. */
   const isFollowed = (topicId: string, is_follow = false): boolean =>
-    followChanges.value[topicId] ??
-    (followedTopicIds.value.includes(topicId) || (is_follow && !hasAllFollowed.value))
+    followChanges.value[topicId] ?? (is_follow || followedTopicIds.value.includes(topicId))
 
   function showFollowed(topicId: string, is_follow: boolean): void {
     for (const changes of [followChanges, recentChanges])

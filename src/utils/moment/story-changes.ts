@@ -96,6 +96,14 @@ export function followStoryChanges({ change, takesNew = false }: StoryRows): voi
       ({ is_fan }) => ({ is_follow: isFollowed, is_mutual: isFollowed && is_fan }),
     ),
   )
+  bus.on('topicFollowChanged', ({ topicId, isFollowed: is_follow }) =>
+    patch(
+      ({ topics }) => topics.some(({ id }) => id === topicId),
+      ({ topics }) => ({
+        topics: topics.map((topic) => (topic.id === topicId ? { ...topic, is_follow } : topic)),
+      }),
+    ),
+  )
   bus.on('momentDeleted', ({ id }) => remove(id))
   bus.on('storyFeedMomentPatched', ({ action, id, moment }) => {
     if (action === 'delete') remove(id)
