@@ -64,7 +64,7 @@ test('the topics say that there are none only after an answer to the text that s
   tap('加载失败，点击重试')
   await expect.poll(text).toBe('暂无话题')
   await type('海')
-  expect(text()).toBe('')
+  expect(text()).toBe('加载中...')
   await expect.poll(text).toBe('暂无话题')
   service.answers = {}
   await type('海边')
