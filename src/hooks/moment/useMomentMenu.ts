@@ -19,9 +19,10 @@ export function useMomentMenu(patch: (id: string, change: Partial<Moment>) => vo
     remove: () => (showDeleteDialog.value = true),
   })
 
-  /** Among stories for others it has topics, else tags and a time. */
-  function edit({ id }: Moment, isStory = false): void {
-    navigateTo({ url: pageUrl('pages/moment-editor/index', { id, isPublic: Number(isStory) }) })
+  /** Among stories of others it has topics, else tags and a time. */
+  function edit({ id, is_public }: Moment, isStory = false): void {
+    const query = { id, isPublic: Number(is_public), isStory: Number(isStory) }
+    navigateTo({ url: pageUrl('pages/moment-editor/index', query) })
   }
 
   async function deleteCurrent(): Promise<void> {

@@ -43,8 +43,8 @@ export function useMomentForm() {
   /** The form before the user's first change. */
   const untouched = emptyForm()
   const isPublic = ref(false)
-  /** Whether a page with stories of others has opened it. */
-  const isAmongStories = ref(false)
+  /** Whether it was opened among stories of others. */
+  const isAmongStories = ref(true)
   /** Whether it has topics, or tags and a time. */
   const isStory = computed(() => isAmongStories.value && isPublic.value)
   /** Photos come first, and there is no title. */
@@ -140,7 +140,8 @@ export function useMomentForm() {
 
   onPageLoad('pages/moment-editor/index', ({ id = '', entryMode = 'text', topic, tagId, ...query }) => {
     editedId.value = id
-    isPublic.value = isAmongStories.value = query.isPublic === '1'
+    isPublic.value = query.isPublic === '1'
+    isAmongStories.value = query.isStory !== '0'
     isMediaFirst.value = entryMode !== 'text'
     if (id) void loadMoment()
     else void beginMoment(parseTopics(topic), tagId)
