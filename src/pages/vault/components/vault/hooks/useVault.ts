@@ -81,14 +81,15 @@ export function useVault(keyword: () => string) {
     if (action === 'delete') list.change((items) => items.filter(({ id }) => id !== targetId))
     else void refresh()
   })
-  const { start: refreshSoon } = useTimeoutFn(refresh, ATTACHING_PAUSE, { immediate: false })
+  const showNewFiles = () => {
+    if (hasNewFiles && isInFront()) void refresh()
+  }
+  const { start: showNewFilesSoon } = useTimeoutFn(showNewFiles, ATTACHING_PAUSE, { immediate: false })
   bus.on('vault-attachment-saved', () => {
     hasNewFiles = true
-    if (isInFront()) refreshSoon()
+    showNewFilesSoon()
   })
-  onShow(() => {
-    if (hasNewFiles) void refresh()
-  })
+  onShow(showNewFiles)
 
   const renewAddresses = useFreshAddresses(
     () => list.items.value,
