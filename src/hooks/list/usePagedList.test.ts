@@ -155,24 +155,46 @@ test('a cached page is shown at once, and the next one waits until it was reload
   await vi.advanceTimersByTimeAsync(180)
   expect(requests.map(({ cursor }) => cursor)).toEqual([''])
   await requests[0]!.answer(page('new', 'c2'))
-  expect(text()).toBe('new')
+  expect(text()).toBe('newold')
   expect(requests[1]!.cursor).toBe('c2')
 })
 
 const storedPage = { readCache: ({ cursor }: Request) => (cursor ? undefined : page('abcd', 'c1')) }
 
 test('stored rows that new ones have pushed down stay until the next page tells which are still there', async () => {
-  const { loadMore, renew, text, unconfirmedCount } = newList(storedPage)
+  const { loadMore, renew, text, uncheckedCount } = newList(storedPage)
   void loadMore()
   await vi.advanceTimersByTimeAsync(180)
   await requests[0]!.answer(page('xya', 'c2'))
-  expect([text(), unconfirmedCount.value]).toEqual(['xyabcd', 3])
+  expect([text(), uncheckedCount.value]).toEqual(['xyabcd', 3])
   void renew()
   await requests[1]!.answer(page('wxy', 'c3'))
   void loadMore()
   expect(requests[2]!.cursor).toBe('c2')
   await requests[2]!.answer(page('bde'))
-  expect([text(), unconfirmedCount.value]).toEqual(['wxyabde', 0])
+  expect([text(), uncheckedCount.value]).toEqual(['wxyabde', 0])
+})
+
+test('a stored row that the user has brought to the top stays there', async () => {
+  const { loadMore, change, text } = newList(storedPage)
+  void loadMore()
+  await vi.advanceTimersByTimeAsync(180)
+  await requests[0]!.answer(page('xya', 'c2'))
+  change((notes) => [{ id: 'c' }, ...notes.filter(({ id }) => id !== 'c')])
+  void loadMore()
+  await requests[1]!.answer(page('bd'))
+  expect(text()).toBe('cxyabd')
+})
+
+test('stored rows also stay if a whole page of new ones has come', async () => {
+  const { loadMore, text } = newList(storedPage)
+  void loadMore()
+  await vi.advanceTimersByTimeAsync(180)
+  await requests[0]!.answer(page('wxyz', 'c2'))
+  expect(text()).toBe('wxyzabcd')
+  void loadMore()
+  await requests[1]!.answer(page('abd'))
+  expect(text()).toBe('wxyzabd')
 })
 
 test('if the first page comes after the next one, all rows are loaded again to find those that are gone', async () => {

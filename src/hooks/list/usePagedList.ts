@@ -22,8 +22,8 @@ interface Position<Query> {
 }
 
 interface NextPage<Query> extends Position<Query> {
-  /** Stored rows that stand where this page belongs, see `unconfirmed`. */
-  replaces?: Key[]
+  /** The last rows are stored ones that belong on this page: it tells which of them are still there. */
+  replacesUnchecked?: boolean
 }
 
 interface PageRequest<Query> extends Position<Query> {
@@ -123,15 +123,13 @@ export function usePagedList<Item, Query = void>(
   const changes: Change<Item>[] = []
   /** The query of the shown rows. */
   let shownQuery: Query | undefined
-  /**
-   * Rows of a cached first page that the service hasn't confirmed. New rows may push some of them below the first page:
-   * they stay until the next page tells which are still there.
-   */
-  let unconfirmed: Key[] = []
-  /** How many of the last rows the next page may take away: it should load before they are seen. */
-  const unconfirmedCount = computed(() => {
-    const { replaces = [] } = next.value ?? {}
-    return replaces.length && items.value.filter((item) => replaces.includes(keyOf(item))).length
+  /** Cached rows that no answer of the service has contained yet. */
+  const unchecked = shallowRef<Key[]>([])
+  const isUnchecked = (item: Item) => unchecked.value.includes(keyOf(item))
+  /** How many of the last rows the next page replaces: load it before they are seen. */
+  const uncheckedCount = computed(() => {
+    const lastChecked = items.value.findLastIndex((item) => !isUnchecked(item))
+    return next.value?.replacesUnchecked ? items.value.length - 1 - lastChecked : 0
   })
 
   const needsFirstPage = () => next.value?.cursor === ''
@@ -185,18 +183,18 @@ export function usePagedList<Item, Query = void>(
       const isLast = !page.next || page.next === position.cursor || isShort
       // The answer doesn't include changes that were made here while the call was running.
       const current = changes.slice(changesBefore).reduce((list, change) => change(list), received)
-      const { cursor, query, replaces = [] } = position
-      const above = cursor ? items.value.filter((item) => !replaces.includes(keyOf(item))) : []
+      const { cursor, query } = position
+      const above = cursor ? items.value.slice(0, items.value.length - uncheckedCount.value) : []
       const below = cursor || replacesAll || isLast || !isShownQuery(query) ? [] : rowsBelow(received)
       const all = [...above, ...current, ...below]
       items.value = distinct(order ? all.sort(order) : all, keyOf)
-      const isUnconfirmed = (key: Key) => unconfirmed.includes(key)
-      const pushedDown = below.map(keyOf).filter(isUnconfirmed)
+      const keys = received.map(keyOf)
+      unchecked.value = isCached
+        ? [...unchecked.value, ...keys]
+        : unchecked.value.filter((key) => !keys.includes(key))
       // Else more pages have been loaded, and the next one is behind them.
-      if (pushedDown.length === below.length)
-        next.value = isLast ? undefined : { query, cursor: page.next!, replaces: pushedDown }
-      if (cursor) unconfirmed = unconfirmed.filter((key) => !replaces.includes(key))
-      else unconfirmed = isCached ? received.map(keyOf) : pushedDown
+      if (below.every(isUnchecked))
+        next.value = isLast ? undefined : { query, cursor: page.next!, replacesUnchecked: below.length > 0 }
       const rows = { items: items.value, next: next.value?.cursor ?? '' }
       if (!isCached) listOptions.writeCache?.(rows, query)
       return true
@@ -219,7 +217,8 @@ export function usePagedList<Item, Query = void>(
     const [keys, renewed] = [items.value.map(keyOf), page.map(keyOf)]
     const last = order ? page.at(-1) : page.findLast((item) => keys.includes(keyOf(item)))
     const lastIndex = last ? keys.indexOf(keyOf(last)) : -1
-    if (!last || lastIndex < 0) return []
+    // More new ones than a page: the next pages tell of the stored ones.
+    if (!last || lastIndex < 0) return items.value.every(isUnchecked) ? items.value : []
     // The last one may have moved up: then its former place says nothing.
     const isBelow = (item: Item, index: number) => (order?.(item, last) || index - lastIndex) > 0
     return items.value.filter((item, index) => isBelow(item, index) && !renewed.includes(keys[index]))
@@ -261,8 +260,8 @@ export function usePagedList<Item, Query = void>(
       return () => {
         if (signal.aborted) return
         end(showPage(page, position, shown))
-        // They stand between newer rows, so the next page doesn't tell of them.
-        if (unconfirmed.length && !unconfirmedCount.value) void renew('shown')
+        // Stored rows between newer ones: the next page doesn't tell of them.
+        if (items.value.some(isUnchecked) && !uncheckedCount.value) void renew('shown')
       }
     end(false)
     return undefined
@@ -284,8 +283,7 @@ export function usePagedList<Item, Query = void>(
       const position = firstPosition()
       const cached = position && readCache(position)
       const isShown = cached && showPage(cached, position, { isCached: true })
-      // Where all pages are stored, any row may be gone.
-      return renew(listOptions.writeCache ? 'shown' : 'top', isShown ? RENEWAL_DELAY : 0)
+      return renew('top', isShown ? RENEWAL_DELAY : 0)
     }
     const request = (nextRequest.value = new AbortController())
     const { signal } = request
@@ -371,7 +369,7 @@ export function usePagedList<Item, Query = void>(
   onScopeDispose(abort)
 
   return {
-    ...{ items, state, refreshing, replaceCount, unconfirmedCount, keyOf },
+    ...{ items, state, refreshing, replaceCount, uncheckedCount, keyOf },
     ...{ loadMore, start, refresh, reset, change, missingReload, renewIfFailed },
     renew: (reload?: Reload) => renew(reload),
     prepare: (reload?: Reload) => prepare(reload),
@@ -384,7 +382,7 @@ export type PagedList<Item> = Pick<
   | 'state'
   | 'refreshing'
   | 'replaceCount'
-  | 'unconfirmedCount'
+  | 'uncheckedCount'
   | 'keyOf'
   | 'loadMore'
   | 'refresh'
