@@ -10,8 +10,8 @@ export function installToastFilter(): void {
   })
 }
 
-/** Their values are secret even if they look like an id. */
-const SECRET_KEYS = new Set(['code', 'phone', 'realName', 'idCard', 'text', 'keyword'])
+/** Their values can look like an id, as any single word can: add each parameter that may hold what a user has written. */
+const SECRET_KEYS = new Set(['code', 'phone', 'realName', 'idCard', 'text', 'keyword', 'currentRegion'])
 const ADDRESS_KEYS = new Set(['redirect', 'nextUrl', 'targetUrl'])
 /** An id, a flag or a word of the app's own. Anything else may be what the user has written. */
 const HARMLESS = /^[\w-]*$/

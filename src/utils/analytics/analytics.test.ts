@@ -50,7 +50,7 @@ test('a name ends its latest mark, and each mark ends once', () => {
 
 test('it is told which pages are opened, but neither codes nor what the user has written', async () => {
   const days = 'pages/keyday-v3/edit/index'
-  await runPages({}, ['pages/login/code', 'pages/inherit-verify/index', days])
+  await runPages({}, ['pages/login/code', 'pages/inherit-verify/index', 'pages/vault/index', days])
   trackNavigations()
   const openedPath = async (url: string) => {
     await open(url)
@@ -64,6 +64,10 @@ test('it is told which pages are opened, but neither codes nor what the user has
   expect(await openedPath(`/${days}?${query}`)).toBe(`${days}?text=***&title=***&categoryId=k-7&isPrivate=1`)
   await open('/pages/login/code')
   expect(analytics.getDebugEvents()[0]!.extra.from_full_path).toContain('text=***&title=***')
+  expect(await openedPath('/pages/vault/index?name=passport')).toBe('pages/vault/index')
+  expect(await openedPath(`/${days}?keyword=divorce&redirect=/${days}%3Ftext%3Ddoctor`)).toBe(
+    `${days}?keyword=***&redirect=/${days}`,
+  )
 })
 
 test('nothing is collected or sent after the consent was withdrawn', () => {
