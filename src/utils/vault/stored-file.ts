@@ -29,7 +29,7 @@ const PREVIEW_TYPES = new Map([
 export const isPdfForOtherApp = (name: string): boolean =>
   platform() === 'android' && getFileExtension(name) === 'pdf'
 
-/** The media type as which the app shows a file; '' if it can't. The stored type is the phone's, which is often unknown. */
+/** The media type by the ending of the name, as phones store many files as of unknown type; '' if the app can't show it. */
 export const previewType = (name: string): string =>
   isPdfForOtherApp(name) ? '' : (PREVIEW_TYPES.get(getFileExtension(name)) ?? '')
 

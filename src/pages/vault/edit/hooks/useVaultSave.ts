@@ -10,6 +10,7 @@ import { stopwatch } from '@/utils/time-window'
 import { toastHelper } from '@/utils/toast'
 import { canRetry } from '@/utils/vault/attachments'
 import { fetchSafeBoxFile, fetchSafeBoxFiles, saveSafeBoxFile } from '@/utils/vault/calls'
+import { leaveVaultToUserTab } from '@/utils/vault/leave'
 import type { SafeBoxFile } from '@/utils/vault/records'
 import type { useVaultForm } from './useVaultForm'
 
@@ -19,6 +20,7 @@ const toast = (title: string, icon?: 'success') => toastHelper.showToast({ title
 
 /** Saves the edited vault item, and leaves. Changes from another phone are kept, and no item is saved twice. */
 export function useVaultSave({
+  gate,
   id,
   form,
   loadState,
@@ -127,13 +129,15 @@ export function useVaultSave({
   }
 
   /** Leaves, and ends the uploads that aren't attached. */
-  function abandon(goBack: () => void = () => leave(navigateBackWithFallback, {})): void {
+  function abandon(): void {
     if (hasLostAnswer) {
       toast('网络异常，内容可能已保存')
       bus.emit('vault-refresh', { action: 'update', targetId: id.value })
     }
     attachments.discard()
-    goBack()
+    // Behind the lock the page below would only ask for the password again.
+    if (gate.isLockShown.value) leaveVaultToUserTab()
+    else leave(navigateBackWithFallback, {})
   }
 
   return { isSaving, save, abandon }

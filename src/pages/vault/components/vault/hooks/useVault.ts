@@ -82,7 +82,9 @@ export function useVault(keyword: () => string) {
     else void refresh()
   })
   const showNewFiles = () => {
-    if (hasNewFiles && isInFront()) void refresh()
+    if (!hasNewFiles || !isInFront() || !gate.isOpen.value) return
+    hasNewFiles = false
+    void list.renew('shown')
   }
   const { start: showNewFilesSoon } = useTimeoutFn(showNewFiles, ATTACHING_PAUSE, { immediate: false })
   bus.on('vault-attachment-saved', () => {
