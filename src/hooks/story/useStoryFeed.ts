@@ -8,6 +8,7 @@ import { type Moment, readMomentPage } from '@/utils/moment/records'
 import { followStoryChanges } from '@/utils/moment/story-changes'
 
 const HALF_A_DAY = 12 * 60 * 60 * 1000
+const FULL_PAGE = 10
 
 /**
  * A list of stories. Its first page is stored, so that it stands at once, also without network. With `keepsAll` all
@@ -15,7 +16,7 @@ const HALF_A_DAY = 12 * 60 * 60 * 1000
  */
 export function useStoryFeed(
   query: () => MomentsRequest | undefined,
-  { takesNew = false, fullPage = 1, keepsAll = false } = {},
+  { takesNew = false, keepsAll = false } = {},
 ) {
   const user = useUserStore()
   function keyOf(userId: string, request: MomentsRequest) {
@@ -26,7 +27,7 @@ export function useStoryFeed(
   }
 
   const list = usePagedList<Moment, { owner: string; request: MomentsRequest }>({
-    fullPage,
+    fullPage: keepsAll ? FULL_PAGE : 1,
     query() {
       const [owner, request] = [user.userInfo?.id, query()]
       return owner && request ? { owner, request } : undefined

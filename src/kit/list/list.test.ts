@@ -10,7 +10,10 @@ interface Item {
 const makeItems = (from: number, count: number): Item[] =>
   Array.from({ length: count }, (_, at) => ({ id: from + at, height: 60 + ((from + at) % 5) * 40 }))
 
-const parent = reactive({ items: [] as Item[], refreshing: false, loadMoreCount: 0, refreshes: 0, pulled: 0 })
+const parent = reactive({
+  ...{ items: [] as Item[], unchecked: 0 },
+  ...{ refreshing: false, loadMoreCount: 0, refreshes: 0, pulled: 0 },
+})
 const handle = ref<RecycleListHandle>()
 let app: App
 
@@ -44,6 +47,7 @@ const scroll = async (top: number) => {
 beforeEach(async () => {
   Object.assign(parent, {
     items: makeItems(0, 200),
+    unchecked: 0,
     refreshing: false,
     loadMoreCount: 0,
     refreshes: 0,
@@ -53,7 +57,13 @@ beforeEach(async () => {
   app = createApp(() =>
     h(
       RecycleList as Component,
-      { ref: handle, items: parent.items, loadMoreOffset: 500, onLoadMore: () => parent.loadMoreCount++ },
+      {
+        ref: handle,
+        items: parent.items,
+        unchecked: parent.unchecked,
+        loadMoreOffset: 500,
+        onLoadMore: () => parent.loadMoreCount++,
+      },
       {
         refresh: () =>
           h(
@@ -74,6 +84,17 @@ beforeEach(async () => {
   await waitForList()
 })
 afterEach(() => app.unmount())
+
+test('more is asked for before rows come into view that may be outdated, and at once if they are in view', async () => {
+  parent.unchecked = 150
+  await scroll(100)
+  expect(parent.loadMoreCount).toBe(0)
+  await scroll(6000)
+  expect(parent.loadMoreCount).toBe(1)
+  parent.unchecked = 198
+  await waitForList()
+  expect(parent.loadMoreCount).toBe(2)
+})
 
 test('only rows near the visible area are rendered, and they always fill it', async () => {
   for (const top of [0, 5000, 12_000, 3000, 1e6]) {
