@@ -9,6 +9,7 @@ import { type Moment, readMoment } from '@/utils/moment/records'
 import { readStoryDetailCache, writeStoryDetailCache } from '@/utils/moment/story-cache'
 import { announceGone } from '@/utils/moment/story-changes'
 import { navigateBackWithFallback } from '@/utils/navigation'
+import { showPendingChanges } from '@/utils/optimistic-update'
 import { countLostAnswers, showError } from '@/utils/request'
 
 /** One story: shown from its copy at once, then as the service has it. A story that is gone closes the page. */
@@ -47,6 +48,7 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
       isFresh.value = true
       lostAnswersBefore = lostBefore
       writeStoryDetailCache(fresh, { source: 'detail', persist: isStored() })
+      showPendingChanges()
     } else if (isGone) {
       forget()
       announceGone(id)
@@ -67,9 +69,11 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
   watch(retries, () => {
     if (state.value === 'failed') void load({ isQuiet: true })
   })
-  // What another page has sent without an answer may have arrived.
-  onShow(() => {
-    if (countLostAnswers() > lostAnswersBefore) void load({ isQuiet: true })
+  // What another page has sent without an answer may have arrived: then the lists below don't know it either.
+  onShow(async () => {
+    if (countLostAnswers() === lostAnswersBefore) return
+    await load({ isQuiet: true })
+    if (isOpen() && isFresh.value && story.value) bus.emit('storyValuesChanged', { id, values: story.value })
   })
   // On another page.
   bus.on('momentDeleted', (gone) => {

@@ -44,7 +44,7 @@ export function useMomentEditorSave(
   /** Also after a save, until the page has closed. */
   const isSaving = ref(false)
   /** What the service had before the save. */
-  let lastSeen: Moment | undefined
+  let storedBefore: Moment | undefined
   /** Those without an answer. That of a new moment has no id. */
   const lostSaves: { id?: string; isPublic: boolean; sent: SentMoment }[] = []
   /** False if an earlier visit has sent the new moment: the user may have found it meanwhile. */
@@ -56,7 +56,7 @@ export function useMomentEditorSave(
 
   /** Returns false if what is written can't be saved over what the service has. */
   async function joinWith(stored: Moment): Promise<boolean> {
-    lastSeen = stored
+    storedBefore = stored
     const [versions, fields] = [moment.versions.value, { ...form }]
     if (moment.takeOver(stored)) return hasWritten()
     if (await confirmOverwriting()) return (await renewVisibility(stored.id)) && hasWritten()
@@ -70,7 +70,7 @@ export function useMomentEditorSave(
   async function renewVisibility(id: string): Promise<boolean> {
     const [, stored] = await requestMomentDetail(id, { isShowToast: true })
     if (!stored) return false
-    lastSeen = stored
+    storedBefore = stored
     isPublic.value = stored.is_public
     return true
   }
@@ -164,7 +164,7 @@ export function useMomentEditorSave(
    * by then. Only public moments stand in the feeds.
    */
   function announce(id: string): void {
-    const before = lastSeen?.id === id ? lastSeen : blankMoment()
+    const before = storedBefore?.id === id ? storedBefore : authorAndDates()
     const saved = toMoment(written(), { ...before, id, is_public: isPublic.value })
     const wasEdited = id === editedId.value
     bus.emit('updateShortNote', saved)
@@ -173,8 +173,8 @@ export function useMomentEditorSave(
     else if (wasEdited) bus.emit('storyFeedMomentPatched', { action: 'delete', id })
   }
 
-  /** What a new moment has besides what is written. */
-  function blankMoment(): Partial<Moment> {
+  /** Of a new moment. */
+  function authorAndDates(): Partial<Moment> {
     const { id, username, real_name, avatar, gender, display_profiles } = user.userInfo ?? {}
     const dates = publishedNow()
     return {

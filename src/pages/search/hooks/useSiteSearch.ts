@@ -70,9 +70,10 @@ export function useSiteSearch(onFound: () => void) {
   }
   bus.on('momentDeleted', forget)
   bus.on('key-day-deleted', forget)
-  bus.on('updateShortNote', (changed) => {
-    moments.value = moments.value.map((moment) => (moment.id === changed.id ? changed : moment))
-  })
+  const patch = (id: string, values: Partial<Moment>) =>
+    (moments.value = moments.value.map((moment) => (moment.id === id ? { ...moment, ...values } : moment)))
+  bus.on('updateShortNote', (moment) => patch(moment.id, moment))
+  bus.on('storyValuesChanged', ({ id, values }) => patch(id, values))
   bus.on('refresh-key-day-v3', () => {
     if (keyDays.value.length) repeat({ isQuiet: true })
   })

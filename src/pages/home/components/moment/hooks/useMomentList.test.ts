@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { effectScope } from 'vue'
+import { pause } from '@/kit/pause'
 import { useUserStore } from '@/store/modules/user'
 import { service, startService } from '@/testing/pages'
 import { readHomeMomentListCache } from '@/utils/moment/home-page-cache'
@@ -14,7 +15,7 @@ test('a moment from another page replaces the one in the list, or is added at th
   const moments = [{ id: 'a', location: { name: '海边' } }, { id: 'b' }].map(readMoment)
   startService()
   service.answers = { home_page: { personal_moments: { moments } } }
-  const { items, featuredMoments, put } = effectScope().run(useMomentList)!
+  const { items, featuredMoments, put, remove, renew } = effectScope().run(useMomentList)!
   await expect.poll(() => items.value).toEqual(moments)
 
   const edited = readMoment({ id: 'a', title: '回家', is_featured: true })
@@ -25,6 +26,14 @@ test('a moment from another page replaces the one in the list, or is added at th
   expect(featuredMoments.value).toEqual([edited])
   // Offline the next start can show only this.
   expect(readHomeMomentListCache('42')?.moments).toEqual([added, edited, moments[1]])
+
+  // An answer that was asked for before doesn't bring back what was deleted.
+  service.answers.home_page = pause(200).then(() => ({ personal_moments: { moments } }))
+  const renewal = renew()
+  await pause(50)
+  remove('b')
+  await renewal
+  expect(readHomeMomentListCache('42')?.moments.map(({ id }) => id)).toEqual(['a'])
 })
 
 test('an edited moment goes where its new time and tags belong, and the rows below the first page stay', async () => {

@@ -45,14 +45,23 @@ export function useMomentList() {
     async fetch({ cursor, query: { owner, tagId }, signal }) {
       const home = !cursor && isHome && (await fetchHome(signal))
       if (home) return home
+      const changesBefore = changes.length
       const [, page] = await fetchMoments(
         { biz: MOMENT_BIZ.PERSONAL, cursor, tag_id: tagId, limit: String(PAGE_SIZE) },
         { signal, isShowToast: false },
       )
-      writeHomeMomentListCache(owner, page, { tagId, cursor })
+      writeHomeMomentListCache(owner, page && upToDate(page, tagId, changesBefore), { tagId, cursor })
       return pageOf(page)
     },
   })
+
+  /** All that was changed here. */
+  const changes: Change[] = []
+  /** What is stored of an answer has the changes since its call: the next start may show it without a line. */
+  function upToDate({ moments, next_cursor }: MomentPage, tagId: string, changesBefore: number): MomentPage {
+    const later = changes.slice(changesBefore)
+    return { moments: later.reduce((rows, apply) => apply(rows, tagId, !next_cursor), moments), next_cursor }
+  }
 
   const pageOf = (page: MomentPage | undefined): ListPage<Moment> | undefined =>
     page && { items: page.moments, next: page.next_cursor }
@@ -68,9 +77,15 @@ export function useMomentList() {
   /** Until then tags and featured moments may be old ones from the cache. */
   let isHomeLoaded = false
   async function fetchHome(signal?: AbortSignal): Promise<ListPage<Moment> | undefined> {
-    const [callNumber, owner] = [++lastHomeCall, userId.value]
-    const [, home] = await fetchHomePage({ signal, isShowToast: false })
-    if (!home || callNumber !== lastHomeCall) return pageOf(home?.personal_moments)
+    const [callNumber, owner, changesBefore] = [++lastHomeCall, userId.value, changes.length]
+    const [, answer] = await fetchHomePage({ signal, isShowToast: false })
+    if (!answer || callNumber !== lastHomeCall) return pageOf(answer?.personal_moments)
+    const featured = upToDate({ moments: answer.featured_moments, next_cursor: '' }, '', changesBefore)
+    const home = {
+      ...answer,
+      featured_moments: featured.moments.filter(({ is_featured }) => is_featured),
+      personal_moments: upToDate(answer.personal_moments, '', changesBefore),
+    }
     isHomeLoaded = true
     writeHomePageCache(owner, home)
     writeHomeMomentListCache(owner, home.personal_moments)
@@ -117,6 +132,7 @@ export function useMomentList() {
 
   /** Changes moments in all lists of this page and in the caches. */
   function change(apply: Change): void {
+    changes.push(apply)
     list.change((moments) => apply(moments, requestedTag(), list.state.value === 'ended'))
     const allMoments = distinct([...apply(featuredMoments.value, '', true), ...list.items.value], list.keyOf)
     const featured = allMoments
