@@ -197,6 +197,33 @@ test('stored rows also stay if a whole page of new ones has come', async () => {
   expect(text()).toBe('wxyzabd')
 })
 
+test('a reader far down in stored rows stays there while page after page is checked', async () => {
+  const known: Record<string, Answer> = {
+    '': page('abc', 'c1'),
+    c1: page('def', 'c2'),
+    c2: page('ghi', 'c3'),
+  }
+  const { loadMore, renew, text } = newList({ readCache: ({ cursor }: Request) => known[cursor] })
+  void loadMore()
+  await vi.advanceTimersByTimeAsync(180)
+  await requests[0]!.answer()
+  for (const _ of [1, 2]) {
+    void loadMore()
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  expect(text()).toBe('abcdefghi')
+  for (const cursor of Object.keys(known)) delete known[cursor]
+  void renew()
+  await requests[1]!.answer(page('xac', 'n1'))
+  expect(text()).toBe('xacdefghi')
+  void loadMore()
+  await requests[2]!.answer(page('yef', 'n2'))
+  expect(text()).toBe('xacyefghi')
+  void loadMore()
+  await requests[3]!.answer(page('gi'))
+  expect(text()).toBe('xacyefgi')
+})
+
 test('if the first page comes after the next one, all rows are loaded again to find those that are gone', async () => {
   const { loadMore, text } = newList(storedPage)
   void loadMore()

@@ -22,7 +22,7 @@ interface Position<Query> {
 }
 
 interface NextPage<Query> extends Position<Query> {
-  /** The last rows are stored ones that belong on this page: it tells which of them are still there. */
+  /** The last rows are stored ones that belong on this page or behind it. */
   replacesUnchecked?: boolean
 }
 
@@ -124,9 +124,9 @@ export function usePagedList<Item, Query = void>(
   /** The query of the shown rows. */
   let shownQuery: Query | undefined
   /** Cached rows that no answer of the service has contained yet. */
-  const unchecked = shallowRef<Key[]>([])
-  const isUnchecked = (item: Item) => unchecked.value.includes(keyOf(item))
-  /** How many of the last rows the next page replaces: load it before they are seen. */
+  const uncheckedKeys = shallowRef<Key[]>([])
+  const isUnchecked = (item: Item) => uncheckedKeys.value.includes(keyOf(item))
+  /** How many of the last rows wait for the next pages: load these before the rows are seen. */
   const uncheckedCount = computed(() => {
     const lastChecked = items.value.findLastIndex((item) => !isUnchecked(item))
     return next.value?.replacesUnchecked ? items.value.length - 1 - lastChecked : 0
@@ -184,14 +184,16 @@ export function usePagedList<Item, Query = void>(
       // The answer doesn't include changes that were made here while the call was running.
       const current = changes.slice(changesBefore).reduce((list, change) => change(list), received)
       const { cursor, query } = position
-      const above = cursor ? items.value.slice(0, items.value.length - uncheckedCount.value) : []
-      const below = cursor || replacesAll || isLast || !isShownQuery(query) ? [] : rowsBelow(received)
+      const start = cursor ? items.value.length - uncheckedCount.value : 0
+      const [above, replaced] = [items.value.slice(0, start), items.value.slice(start)]
+      const isWhole = isLast || !isShownQuery(query) || (!cursor && replacesAll)
+      const below = isWhole ? [] : rowsBelow(received, replaced)
       const all = [...above, ...current, ...below]
       items.value = distinct(order ? all.sort(order) : all, keyOf)
       const keys = received.map(keyOf)
-      unchecked.value = isCached
-        ? [...unchecked.value, ...keys]
-        : unchecked.value.filter((key) => !keys.includes(key))
+      uncheckedKeys.value = isCached
+        ? [...uncheckedKeys.value, ...keys]
+        : uncheckedKeys.value.filter((key) => !keys.includes(key))
       // Else more pages have been loaded, and the next one is behind them.
       if (below.every(isUnchecked))
         next.value = isLast ? undefined : { query, cursor: page.next!, replacesUnchecked: below.length > 0 }
@@ -210,18 +212,17 @@ export function usePagedList<Item, Query = void>(
   const isShownQuery = (query: Query) => JSON.stringify(query) === JSON.stringify(shownQuery)
 
   /**
-   * The rows that stay below a reloaded first page: those after its last row, or without `order` after the last known
-   * one. None stay if that row isn't known: others may lie between.
+   * Those of the rows that stay below a page that replaces them: after its last row, or without `order` after the last
+   * known one. If that row isn't known, others may lie between: then only unchecked rows stay, until a page has them.
    */
-  function rowsBelow(page: Item[]): Item[] {
-    const [keys, renewed] = [items.value.map(keyOf), page.map(keyOf)]
+  function rowsBelow(page: Item[], rows: Item[]): Item[] {
+    const [keys, renewed] = [rows.map(keyOf), page.map(keyOf)]
     const last = order ? page.at(-1) : page.findLast((item) => keys.includes(keyOf(item)))
     const lastIndex = last ? keys.indexOf(keyOf(last)) : -1
-    // More new ones than a page: the next pages tell of the stored ones.
-    if (!last || lastIndex < 0) return items.value.every(isUnchecked) ? items.value : []
+    if (lastIndex < 0 && !rows.every(isUnchecked)) return []
     // The last one may have moved up: then its former place says nothing.
-    const isBelow = (item: Item, index: number) => (order?.(item, last) || index - lastIndex) > 0
-    return items.value.filter((item, index) => isBelow(item, index) && !renewed.includes(keys[index]))
+    const isBelow = (item: Item, index: number) => ((last && order?.(item, last)) || index - lastIndex) > 0
+    return rows.filter((item, index) => isBelow(item, index) && !renewed.includes(keys[index]))
   }
 
   /**
@@ -357,6 +358,7 @@ export function usePagedList<Item, Query = void>(
     hasFailed.value = false
     refreshing.value = false
     replaceCount.value++
+    uncheckedKeys.value = []
     items.value = []
   }
 

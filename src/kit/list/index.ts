@@ -11,7 +11,7 @@
  *
  * - It fills its parent. Rows can have any height and can change it. Use `rowState` for data that a row must
  *   keep while it isn't rendered.
- * - `scroll` gives the px from the top. `loadMore` is emitted for scrolling and for `unchecked` rows in view, so the parent
+ * - `scroll` gives the px from the top. `loadMore` is emitted for scrolling and for unchecked rows in view, so the parent
  *   loads the first page.
  * - With another `key` the list starts again. Its template ref is a `RecycleListHandle`.
  */

@@ -11,7 +11,7 @@ const makeItems = (from: number, count: number): Item[] =>
   Array.from({ length: count }, (_, at) => ({ id: from + at, height: 60 + ((from + at) % 5) * 40 }))
 
 const parent = reactive({
-  ...{ items: [] as Item[], unchecked: 0 },
+  ...{ items: [] as Item[], uncheckedCount: 0 },
   ...{ refreshing: false, loadMoreCount: 0, refreshes: 0, pulled: 0 },
 })
 const handle = ref<RecycleListHandle>()
@@ -47,7 +47,7 @@ const scroll = async (top: number) => {
 beforeEach(async () => {
   Object.assign(parent, {
     items: makeItems(0, 200),
-    unchecked: 0,
+    uncheckedCount: 0,
     refreshing: false,
     loadMoreCount: 0,
     refreshes: 0,
@@ -60,7 +60,7 @@ beforeEach(async () => {
       {
         ref: handle,
         items: parent.items,
-        unchecked: parent.unchecked,
+        uncheckedCount: parent.uncheckedCount,
         loadMoreOffset: 500,
         onLoadMore: () => parent.loadMoreCount++,
       },
@@ -86,12 +86,12 @@ beforeEach(async () => {
 afterEach(() => app.unmount())
 
 test('more is asked for before rows come into view that may be outdated, and at once if they are in view', async () => {
-  parent.unchecked = 150
+  parent.uncheckedCount = 150
   await scroll(100)
   expect(parent.loadMoreCount).toBe(0)
   await scroll(6000)
   expect(parent.loadMoreCount).toBe(1)
-  parent.unchecked = 198
+  parent.uncheckedCount = 198
   await waitForList()
   expect(parent.loadMoreCount).toBe(2)
 })
