@@ -20,8 +20,8 @@ export function useMomentMenu(patch: (id: string, change: Partial<Moment>) => vo
   })
 
   /** Among stories of others it has topics, else tags and a time. */
-  function edit({ id, is_public }: Moment, isStory = false): void {
-    const query = { id, isPublic: Number(is_public), isStory: Number(isStory) }
+  function edit({ id, is_public }: Moment, hasTopics = false): void {
+    const query = { id, isPublic: Number(is_public), hasTopics: Number(hasTopics) }
     navigateTo({ url: pageUrl('pages/moment-editor/index', query) })
   }
 

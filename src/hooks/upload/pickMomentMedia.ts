@@ -1,6 +1,6 @@
 import type { EditorMediaItem } from '@/utils/moment'
 import { toastHelper } from '@/utils/toast'
-import { getMediaFileName, isVideoFile, type UploadMediaItem } from '@/utils/upload-media-item'
+import { isVideoFile, type UploadMediaItem } from '@/utils/upload-media-item'
 import { dropPicked } from './dropPicked'
 import { pickUploadTasks } from './pickUploadTasks'
 import { usePictureSelector } from './picture-selector'
@@ -8,7 +8,8 @@ import { usePictureSelector } from './picture-selector'
 export const MOMENT_EDITOR_MAX_MEDIA = 9
 
 /** Some engines don't tell what was chosen. */
-const isVideo = (item: UploadMediaItem) => item.type === 'video' || isVideoFile(getMediaFileName(item))
+const isVideo = ({ type, mimeType = '', name = '', url }: UploadMediaItem) =>
+  type === 'video' || mimeType.startsWith('video/') || [name, url].some(isVideoFile)
 
 /** Lets the user choose photos or one video for a moment. The list is empty if nothing was chosen. */
 export async function pickMomentMedia(

@@ -63,7 +63,7 @@ export interface PageQueries {
   'pages/common/notification': never
   'pages/highlight-story/index': never
   'pages/mesaage/index': never
-  'pages/moment-editor/index': 'id' | 'isPublic' | 'isStory' | 'entryMode' | 'topic' | 'tagId'
+  'pages/moment-editor/index': 'id' | 'isPublic' | 'hasTopics' | 'entryMode' | 'topic' | 'tagId'
   'pages/story-selector/index': never
   'pages/examples/index': never
   'pages/examples/bugly/index': never

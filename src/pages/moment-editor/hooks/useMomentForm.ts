@@ -44,9 +44,9 @@ export function useMomentForm() {
   const untouched = emptyForm()
   const isPublic = ref(false)
   /** Whether it was opened among stories of others. */
-  const isAmongStories = ref(true)
+  const isOpenedFromFeed = ref(true)
   /** Whether it has topics, or tags and a time. */
-  const isStory = computed(() => isAmongStories.value && isPublic.value)
+  const hasTopics = computed(() => isOpenedFromFeed.value && isPublic.value)
   /** Photos come first, and there is no title. */
   const isMediaFirst = ref(false)
   /** '' for a new moment. */
@@ -141,14 +141,14 @@ export function useMomentForm() {
   onPageLoad('pages/moment-editor/index', ({ id = '', entryMode = 'text', topic, tagId, ...query }) => {
     editedId.value = id
     isPublic.value = query.isPublic === '1'
-    isAmongStories.value = query.isStory !== '0'
+    isOpenedFromFeed.value = query.hasTopics !== '0'
     isMediaFirst.value = entryMode !== 'text'
     if (id) void loadMoment()
     else void beginMoment(parseTopics(topic), tagId)
   })
 
   return {
-    ...{ form, written, isPublic, isStory, isMediaFirst, editedId, loadState, hasContent, drafts },
+    ...{ form, written, isPublic, hasTopics, isMediaFirst, editedId, loadState, hasContent, drafts },
     ...{ isChanged, loadMoment, takeOver, becomeNew, versions },
   }
 }
