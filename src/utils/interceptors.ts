@@ -10,7 +10,7 @@ export function installToastFilter(): void {
   })
 }
 
-/** Their values can look like an id, as any single word can: add each parameter that may hold what a user has written. */
+/** Parameters with the user's own words. `HARMLESS` can't recognise a single word, so list them here. */
 const SECRET_KEYS = new Set(['code', 'phone', 'realName', 'idCard', 'text', 'keyword', 'currentRegion'])
 const ADDRESS_KEYS = new Set(['redirect', 'nextUrl', 'targetUrl'])
 /** An id, a flag or a word of the app's own. Anything else may be what the user has written. */

@@ -46,6 +46,8 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
     if (fresh) {
       story.value = { ...fresh, init_has_media: fresh.init_has_media ?? story.value?.init_has_media }
       isFresh.value = true
+      // What had no answer may have changed it: the lists below don't know that either.
+      if (lostBefore > lostAnswersBefore) bus.emit('storyValuesChanged', { id, values: story.value })
       lostAnswersBefore = lostBefore
       writeStoryDetailCache(fresh, { source: 'detail', persist: isStored() })
       showPendingChanges()
@@ -69,11 +71,9 @@ export function useStoryDetail({ isStored = () => true }: { isStored?: () => boo
   watch(retries, () => {
     if (state.value === 'failed') void load({ isQuiet: true })
   })
-  // What another page has sent without an answer may have arrived: then the lists below don't know it either.
-  onShow(async () => {
-    if (countLostAnswers() === lostAnswersBefore) return
-    await load({ isQuiet: true })
-    if (isOpen() && isFresh.value && story.value) bus.emit('storyValuesChanged', { id, values: story.value })
+  // What another page has sent without an answer may have arrived.
+  onShow(() => {
+    if (countLostAnswers() > lostAnswersBefore) void load({ isQuiet: true })
   })
   // On another page.
   bus.on('momentDeleted', (gone) => {

@@ -1,5 +1,5 @@
 import dayjs from 'dayjs'
-import { inChina } from '../china-time'
+import { chinaTimeText } from '../china-time'
 import { shorten } from '../text'
 import type { UploadMediaItem } from '../upload-media-item'
 import { htmlToPlainText } from './plain-text'
@@ -30,7 +30,7 @@ export const formatTime = (time: number, pattern: string): string =>
 /** The dates of a story that is published right now, as the service will give them. */
 export const publishedNow = () => ({
   published_at: dayjs().unix(),
-  published_at_text: inChina().slice(5, 16).replace('T', ' '),
+  published_at_text: chinaTimeText().slice(5, 16).replace('T', ' '),
 })
 
 export const formatMomentDateTime = (time: number): string => formatTime(time, 'YYYY.MM.DD HH:mm')

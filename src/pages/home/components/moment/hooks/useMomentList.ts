@@ -152,8 +152,11 @@ export function useMomentList() {
     })
   }
 
-  const patch = (id: string, values: Partial<Moment>) =>
+  /** Also called for each like of a story in the feeds. */
+  function patch(id: string, values: Partial<Moment>): void {
+    if (![...featuredMoments.value, ...list.items.value].some((moment) => moment.id === id)) return
     change((moments) => moments.map((moment) => (moment.id === id ? { ...moment, ...values } : moment)))
+  }
 
   const remove = (id: string) => change((moments) => moments.filter((moment) => moment.id !== id))
 
