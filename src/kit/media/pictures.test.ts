@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { closeLayers } from '../layers'
 import { pause } from '../pause'
+import { previewImage } from '.'
 import { readVideo } from './pictures'
 
 test('the duration of a recording that does not tell it is 0', async () => {
@@ -18,4 +20,11 @@ test('the duration of a recording that does not tell it is 0', async () => {
   recorder.stop()
   await stopped
   expect(await readVideo(URL.createObjectURL(new Blob(parts)))).toMatchObject({ duration: 0 })
+})
+
+test('a picture whose viewer was still loading does not open after the user has left the app', async () => {
+  const opening = previewImage({ urls: ['data:image/gif;base64,R0lGODlhAQABAAAAACw='] })
+  closeLayers()
+  await expect(opening).rejects.toMatchObject({ errMsg: expect.stringContaining('closed') })
+  expect(document.querySelector('.van-image-preview')).toBeNull()
 })
