@@ -197,6 +197,17 @@ test('stored rows also stay if a whole page of new ones has come', async () => {
   expect(text()).toBe('wxyzabd')
 })
 
+test('a first page that was refused is asked for again as soon as the next one has come', async () => {
+  const { loadMore, text } = newList(storedPage)
+  void loadMore()
+  await vi.advanceTimersByTimeAsync(180)
+  await requests[0]!.answer()
+  void loadMore()
+  await requests[1]!.answer(page('efg', 'c2'))
+  await requests[2]!.answer(page('xabd', 'c3'))
+  expect([text(), requests.length]).toEqual(['xabdefg', 3])
+})
+
 test('a reader far down in stored rows stays there while page after page is checked', async () => {
   const known: Record<string, Answer> = {
     '': page('abc', 'c1'),

@@ -299,6 +299,8 @@ export function usePagedList<Item, Query = void>(
       // A first page that arrived meanwhile may have another next page.
       if (position !== next.value) continue
       hasFailed.value = !page || !showPage(page, position, { changesBefore })
+      // The service answers again: the rows above are still the old ones.
+      if (failedReload && !hasFailed.value) renewIfFailed()
       break
     }
     if (!signal.aborted) nextRequest.value = undefined
