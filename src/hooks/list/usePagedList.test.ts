@@ -208,6 +208,14 @@ test('a first page that was refused is asked for again as soon as the next one h
   expect([text(), requests.length]).toEqual(['xabdefg', 3])
 })
 
+test('an answer that cannot be shown over stored rows is not asked for again and again', async () => {
+  const { loadMore, text } = newList(storedPage)
+  void loadMore()
+  await vi.advanceTimersByTimeAsync(180)
+  await requests[0]!.answer({ items: [null] } as unknown as Answer)
+  expect([text(), requests.length]).toEqual(['abcd', 1])
+})
+
 test('a reader far down in stored rows stays there while page after page is checked', async () => {
   const known: Record<string, Answer> = {
     '': page('abc', 'c1'),

@@ -260,9 +260,10 @@ export function usePagedList<Item, Query = void>(
     if (page)
       return () => {
         if (signal.aborted) return
-        end(showPage(page, position, shown))
+        const isShown = showPage(page, position, shown)
+        end(isShown)
         // Stored rows between newer ones: the next page doesn't tell of them.
-        if (items.value.some(isUnchecked) && !uncheckedCount.value) void renew('shown')
+        if (isShown && items.value.some(isUnchecked) && !uncheckedCount.value) void renew('shown')
       }
     end(false)
     return undefined
