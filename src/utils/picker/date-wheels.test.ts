@@ -11,6 +11,9 @@ test.each([
   ['lunar', lunarWheels, '2026-02-17 23:59', [126, 0, 0, 0, 0], '2026-02-17 00:00'],
   // 2025 has a leap sixth month, 2026 has none.
   ['lunar', lunarWheels, '2025-07-25 10:00', [125, 6, 28, 10, 0], '2025-08-22 10:00'],
+  ['lunar', lunarWheels, '2025-07-25 10:00', [126, 6, 0, 10, 0], '2026-07-14 10:00'],
+  // 1941 has a leap sixth month too.
+  ['lunar', lunarWheels, '1942-12-24 00:00', [41, 10, 16, 0, 0], '1942-01-03 00:00'],
 ] as const)('%s wheels turned from %3$s', (_, wheels, moment, rows, expected) => {
   expect(wheels(moment, years).pick(rows)).toBe(expected)
 })

@@ -108,7 +108,12 @@ export function lunarWheels(moment: string, limits: DateLimits): DateWheels {
     ],
     rows: [rowOf(years, (year) => year === chosen.year), monthRow, chosen.day - 1, hour, minute],
     pick([yearRow, monthRow, dayRow, ...time]) {
-      const month = inside(monthsOf(inside(years, yearRow)), monthRow)
+      // A leap month shifts the rows of a year: the month is the one that the user sees.
+      const seen = inside(months, monthRow)
+      const offered = monthsOf(inside(years, yearRow))
+      const hasName = ({ month }: typeof seen) => month === seen.month
+      // The leap month follows the ordinary one of its name.
+      const month = (seen.isLeap ? offered.findLast(hasName) : offered.find(hasName)) ?? offered.at(-1)!
       return withTime(toSolar({ ...month, day: inside(daysOf(month), dayRow) })!, time, last)
     },
   }
