@@ -139,3 +139,17 @@ test('a sentence that could not be read leaves the form as it was', async () => 
   await expect.poll(() => keyDay.form.id).toBe('7')
   expect(keyDay.form).toMatchObject(typed)
 })
+
+test.each([
+  [
+    'without a date keeps the chosen one, in its calendar',
+    { type: 1, start_time: '' },
+    { date: '2026-12-25', dayType: DAY_TYPE.LUNAR },
+  ],
+  ['with a date takes away the old end', { type: 3 }, { date: '2026-03-05 09:30:00', endDate: '' }],
+])('a sentence %s', (_, recognised, expected) => {
+  const { form, fillForm } = makeForm()
+  Object.assign(form, { type: 3, dayType: DAY_TYPE.LUNAR, date: '2026-12-25', endDate: '2026-12-26' })
+  fillForm(stored(recognised), { keepTyped: true })
+  expect(form).toMatchObject(expected)
+})

@@ -25,15 +25,7 @@ import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
 
 export const MAX_IMAGES = 9
-const KEPT_IF_NOT_FOUND = [
-  'sessionId',
-  'title',
-  'content',
-  'location',
-  'date',
-  'endDate',
-  'currentCategoryId',
-] as const
+const KEPT_IF_NOT_FOUND = ['sessionId', 'title', 'content', 'location', 'currentCategoryId'] as const
 const FURTHEST_REMINDER = 30
 
 const hours = Array.from({ length: 24 }, (_, hour) => String(hour))
@@ -161,6 +153,8 @@ export function useKeyDayV3Form() {
     Object.assign(form, loaded, { aiText: '' })
     if (!keepTyped) return void (openedIn = loaded.currentCategoryId)
     for (const name of KEPT_IF_NOT_FOUND) form[name] ||= typed[name]
+    const { date, endDate, dayType } = typed
+    if (!loaded.date) Object.assign(form, { date, endDate, dayType })
     form.isPrivate ||= typed.isPrivate
   }
 
