@@ -32,6 +32,12 @@ const hours = Array.from({ length: 24 }, (_, hour) => String(hour))
 const minutes = Array.from({ length: 60 }, (_, minute) => String(minute).padStart(2, '0'))
 const advanceDays = Array.from({ length: FURTHEST_REMINDER + 2 }, (_, index) => index + NO_REMINDER)
 
+const isWholeDayType = (type: KeyDayType) =>
+  type === KEY_DAY_TYPE.BIRTHDAY || type === KEY_DAY_TYPE.ANNIVERSARY
+/** Birthdays and anniversaries come back each year. */
+const usualRecurrentOf = (type: KeyDayType): Recurrent =>
+  isWholeDayType(type) ? RECURRENT.YEARLY : RECURRENT.UNKNOWN
+
 export interface KeyDayEditForm extends KeyDayFields {
   /** The text for the recognition. */
   aiText: string
@@ -54,7 +60,7 @@ export function useKeyDayV3Form() {
   const isSchedule = computed(() => form.type === KEY_DAY_TYPE.SCHEDULE)
   const isBirthday = computed(() => form.type === KEY_DAY_TYPE.BIRTHDAY)
   /** The day alone counts. */
-  const isWholeDay = computed(() => isBirthday.value || form.type === KEY_DAY_TYPE.ANNIVERSARY)
+  const isWholeDay = computed(() => isWholeDayType(form.type))
   const hasReminder = computed(() => form.remindDays !== NO_REMINDER)
 
   watch(isSchedule, () => {
@@ -111,10 +117,9 @@ export function useKeyDayV3Form() {
     form.recurrent = recurrent
   }
 
-  /** Birthdays and anniversaries come back each year. */
   function selectType(type: KeyDayType): void {
     form.type = type
-    form.recurrent = isWholeDay.value ? RECURRENT.YEARLY : RECURRENT.UNKNOWN
+    form.recurrent = usualRecurrentOf(type)
   }
 
   /** For a new key day. Leaves alone what the user has already chosen. */
@@ -143,7 +148,8 @@ export function useKeyDayV3Form() {
   /** A key day without a type counts as one of the type that the form showed when it was loaded. */
   function shownFieldsOf(keyDay: KeyDay, shownType = loaded.type): KeyDayFields {
     const fields = fieldsOf(keyDay)
-    return { ...fields, type: fields.type || shownType }
+    if (fields.type) return fields
+    return { ...fields, type: shownType, recurrent: fields.recurrent || usualRecurrentOf(shownType) }
   }
 
   /** With `keepTyped`, what the user has entered stays where the key day has nothing. */
