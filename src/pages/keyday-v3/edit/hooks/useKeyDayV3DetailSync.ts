@@ -17,7 +17,7 @@ export const READING = '智能分析中，请稍后保存'
 
 /** Loads the key day that is edited, and follows it while the service recognises it. */
 export function useKeyDayV3DetailSync(
-  { form, fillForm, takeOver, noteSeen, beginAnew }: KeyDayForm,
+  { form, fillForm, takeOver, noteSeen, beginAnew, hasUnsavedEntries }: KeyDayForm,
   { emitRefresh, onRefreshElsewhere }: KeyDayRefreshEvents,
 ) {
   const page = useThisPage()
@@ -27,6 +27,8 @@ export function useKeyDayV3DetailSync(
   const isPublishingAi = ref(false)
   /** The service fills in the form. */
   const isAnalyzing = ref(false)
+  /** Who leaves meanwhile loses something. */
+  const isUnsaved = ref(false)
   /** The service's last question about the key day. */
   const aiAskPlaceholder = ref('')
   let editedId = ''
@@ -134,12 +136,13 @@ export function useKeyDayV3DetailSync(
   function followRecognition(id: string): void {
     editedId = id
     asked = { ...form }
+    isUnsaved.value = hasUnsavedEntries()
     isAnalyzing.value = true
     void pollKeyDayInfo()
   }
 
   return {
-    ...{ loadState, isPublishingAi, isAnalyzing, aiAskPlaceholder },
+    ...{ loadState, isPublishingAi, isAnalyzing, isUnsaved, aiAskPlaceholder },
     ...{ openKeyDay, loadForm, joinWith, joinStored, stopLoading, followRecognition },
   }
 }

@@ -200,6 +200,10 @@ export function useKeyDayV3Form() {
     openedIn = undefined
   }
 
+  /** Whether anything was entered that a sentence for the recognition doesn't take along. */
+  const hasUnsavedEntries = () =>
+    (['title', 'content', 'location', 'date'] as const).some((name) => form[name] !== loaded[name])
+
   /** To be called when a save had no answer. */
   const noteSent = () => void sent.push(written())
 
@@ -215,7 +219,7 @@ export function useKeyDayV3Form() {
     ...{ titlePlaceholder, dateDisplay, endDateDisplay, recurrentDisplay, remindDisplay },
     ...{ remindPickerRange, remindPickerValue, updateReminderFormByPicker, toggleReminderType },
     ...{ selectType, preselectType, selectRecurrent, preselect },
-    ...{ fillForm, takeOver, beginAnew, noteSeen, noteSent, buildUpdateRequest },
+    ...{ fillForm, takeOver, beginAnew, noteSeen, noteSent, hasUnsavedEntries, buildUpdateRequest },
   }
 }
 export type KeyDayForm = ReturnType<typeof useKeyDayV3Form>
