@@ -1,8 +1,10 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { KEY_DAY_TYPE, REMINDER_TYPE } from '../../../contract/key-days'
 import { lunarMonths, toLunar, toSolar } from '../../../contract/lunar'
 import { type App, startTestServices } from '../../test-services'
 import { newKeyDay } from './key-days'
 import { dayOf, occurrenceOf, readTime, todayAt, writeTime } from './occurrences'
+import { sendReminders } from './reminders'
 
 let services: Awaited<ReturnType<typeof startTestServices>>
 let app: App
@@ -97,6 +99,21 @@ it('counts "明天" from the day on which it was said', async () => {
     const { key_day } = await app.ask('key_days/info', { id })
     expect(key_day?.start_time).toBe(writeTime(today.add(hours, 'hour')))
   }
+})
+
+it('reminds of a key day as it was until its owner confirms what was recognised', async () => {
+  const start_time = writeTime(todayAt(Date.now() / 1000).add(1, 'day'))
+  const reminder = { advance_day: 0, time: '00:00', reminder_types: [REMINDER_TYPE.SMS] }
+  const visit = { title: '复诊', type: KEY_DAY_TYPE.SCHEDULE, start_time, reminder } as const
+  await app.ask('key_day/update', { id: '', content: '', location: '', image_urls: [], ...visit })
+  const { session_id } = services.backend.state.keyDays.find(({ title }) => title === visit.title)!
+  await app.ask('key_day/publish', { text: '改到下周', is_private: 0, session_id })
+  await services.app().post('/stand-in/clock', { offset: 36 * 3600_000 })
+  sendReminders(services.backend)
+  await services.app().post('/stand-in/clock', { offset: 0 })
+  expect(services.backend.state.outbox.values().map(({ text }) => text)).toContainEqual(
+    expect.stringContaining(visit.title),
+  )
 })
 
 it('takes a limited number of texts for one key day', async () => {

@@ -23,9 +23,11 @@ export function sendReminders(backend: Backend): void {
   const { state } = backend
   const now = Math.floor(backend.now() / 1000)
   const clock = clockAt(now)
-  for (const keyDay of state.keyDays.values()) {
-    const { id, owner, title, is_private, reminder, created_at, ai_status } = keyDay
-    if (!reminder || reminder.advance_day === -1 || ai_status) continue
+  for (const stored of state.keyDays.values()) {
+    // What was recognised counts as soon as its owner has confirmed it.
+    const keyDay = stored.ai_status ? stored.before : stored
+    if (!keyDay?.reminder || keyDay.reminder.advance_day === -1) continue
+    const { id, owner, title, reminder, created_at } = keyDay
     const occurrences = [TIME_DIRECTION.PAST, TIME_DIRECTION.UPCOMING].flatMap(
       (direction) => occurrenceOf(keyDay, now, direction) ?? [],
     )
@@ -39,7 +41,7 @@ export function sendReminders(backend: Backend): void {
             id: `${way}:${id}:${due.unix()}`,
             way,
             to: state.accounts.get(owner)!.phone,
-            text: `【Mivra】${is_private ? '私密日程' : title}：${readTime(occurrence.at).format('M月D日 HH:mm')}`,
+            text: `【Mivra】${stored.is_private ? '私密日程' : title}：${readTime(occurrence.at).format('M月D日 HH:mm')}`,
             created_at: now - age,
           },
           true,
