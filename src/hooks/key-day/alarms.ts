@@ -65,17 +65,20 @@ export const hasAlarm = ({ reminder }: Pick<RemindingKeyDay, 'reminder'>): boole
   reminder?.reminder_types?.includes(REMINDER_TYPE.ALARM_CLOCK) ?? false
 
 /**
- * For an alarm on Android that rings each month, counted from the month's end: months differ in length, and the phone's
- * calendar leaves out those without the day of the first alarm. Undefined if the day is the same in each month.
+ * For an alarm on Android, counted from the month's end: months differ in length, and the phone's calendar leaves out
+ * those without the day of the first alarm. Undefined if the day is always the same.
  */
-function monthDayOf(date: string, alarmTime: number): number | undefined {
+function daysOf(recurrent: number, date: string, alarmTime: number): string | undefined {
+  if (recurrent === RECURRENT.YEARLY && dayInChina(alarmTime).endsWith('-02-29'))
+    return 'BYMONTH=2;BYMONTHDAY=-1'
+  if (recurrent !== RECURRENT.MONTHLY) return undefined
   const keyDay = date.slice(0, 10)
   const dayOfMonth = dayjs(keyDay).date()
   // The calendar counts in China's time too.
   const offset = (Date.parse(dayInChina(alarmTime)) - Date.parse(keyDay)) / DAY
   // 0 is the last day of the month before, and for a 31st that of its own.
   const day = (dayOfMonth === 31 ? 0 : dayOfMonth) + offset
-  return day <= 0 ? day - 1 : undefined
+  return day <= 0 ? `BYMONTHDAY=${day - 1}` : undefined
 }
 
 /** As JSON; '' if no alarm will ring. */
@@ -84,11 +87,10 @@ function entryOf(keyDay: RemindingKeyDay): string {
   const startTime = alarmTimeOf(start_time, reminder)
   const isOver = recurrent === RECURRENT.UNKNOWN && startTime <= Date.now()
   if (!hasAlarm(keyDay) || isOver) return ''
-  const isMonthly = recurrent === RECURRENT.MONTHLY && platform() === 'android'
   return JSON.stringify({
     title: is_private ? PRIVATE_TITLE : title,
     ...{ startTime, endTime: startTime + ALARM_LENGTH, alarmMinutes: 0, recurrent },
-    ...(isMonthly && { monthDay: monthDayOf(start_time, startTime) }),
+    ...(platform() === 'android' && { days: daysOf(recurrent, start_time, startTime) }),
   })
 }
 
