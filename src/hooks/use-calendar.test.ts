@@ -33,7 +33,10 @@ test.each([
     alarms.map((minutes) => ({ _id: expect.any(Number) as number, event_id: id, minutes, method: 1 })),
   )
   expect(toasts()).toEqual(['已添加到日历'])
-  expect(await useCalendar().removeFromCalendar(id!)).toBe(true)
+  // The phone has given this id to another entry.
+  const other = { ...lunch, title: '手术', startTime: startTime + 1 }
+  expect(await useCalendar().removeFromCalendar(id!, other)).toBe(false)
+  expect(await useCalendar().removeFromCalendar(id!, lunch)).toBe(true)
   expect(stored('events')).toEqual([])
 })
 

@@ -77,6 +77,17 @@ async function addOnAndroid(input: CalendarEventInput): Promise<string | undefin
   throw new Error('插入事件失败')
 }
 
+/**
+ * A new phone that has taken over the app's data may have given the id to an entry of the user's own. He may have renamed
+ * or moved the app's entry, but hardly both.
+ */
+async function removeOnAndroid(eventId: string, { title, startTime }: CalendarEventInput): Promise<boolean> {
+  const [row] = await android.query(`${EVENTS}/${eventId}`)
+  const isOther = row && row.title !== title && Number(row.dtstart) !== startTime
+  if (isOther) return false
+  return (await android.delete(EVENTS, eventId)) > 0
+}
+
 async function addOnIos(input: CalendarEventInput): Promise<string | undefined> {
   if (!plugin(IOS_MODULE)) throw new Error(`${IOS_MODULE} 原生模块未找到`)
   const entry = { description: '', location: '', alarmMinutes: ALARM_MINUTES, recurrent: 0, ...input }
@@ -121,13 +132,13 @@ export function useCalendar({ isSilent = false } = {}) {
       return id
     }, '添加失败')
 
-  /** Returns whether there was such an entry. */
-  async function removeFromCalendar(eventId: string): Promise<boolean> {
+  /** Returns whether the entry was still there. */
+  async function removeFromCalendar(eventId: string, entry: CalendarEventInput): Promise<boolean> {
     if (!eventId) return false
     const isRemoved = await run(async () => {
       if (!(await ensurePermissionUnguarded('calendar', PERMISSION_TITLE, TO_REMOVE))) return false
       if (platform() === 'ios') return removeOnIos(eventId)
-      return platform() === 'android' && (await android.delete(EVENTS, eventId)) > 0
+      return platform() === 'android' && removeOnAndroid(eventId, entry)
     }, '删除失败')
     if (isRemoved && !isSilent) toastHelper.showToast({ title: '已从日历删除', icon: 'success' })
     return isRemoved ?? false

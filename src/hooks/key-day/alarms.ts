@@ -122,7 +122,7 @@ async function changeCalendar(id: string, wanted: string, isRetry: boolean): Pro
   const failure = () => (error.value ? 'failed' : 'asked')
   keep()
   if (entry === wanted) return 'done'
-  const isRemoved = !entryId || (await removeFromCalendar(entryId))
+  const isRemoved = !entryId || (await removeFromCalendar(entryId, JSON.parse(entry) as CalendarEventInput))
   // Else it was gone already.
   if (!isRemoved && (error.value || !(await mayWrite()))) return failure()
   const input = wanted && (JSON.parse(wanted) as CalendarEventInput)

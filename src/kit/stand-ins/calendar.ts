@@ -57,6 +57,13 @@ function changeTable(uri: string, change: (rows: Row[]) => Row[]): void {
   localStorage.setItem(STORAGE_KEY, JSON.stringify({ ...tables, [uri]: change(tables[uri] ?? []) }))
 }
 
+/** A whole table, or the row with this id. */
+function query(uri: string): Row[] {
+  const tables = readTables()
+  const [, table = '', id] = /^(.*)\/(\d+)$/.exec(uri) ?? []
+  return tables[uri] ?? tables[table]?.filter(({ _id }) => String(_id) === id) ?? []
+}
+
 function insert(uri: string, row: Row): string {
   const id = Date.now()
   changeTable(uri, (rows) => [...rows, { _id: id, ...row }])
@@ -74,7 +81,7 @@ function remove(uri: string, id: string): number {
 }
 
 export const calendarProvider = (): CalendarProvider => ({
-  query: (uri, answer) => answer(readTables()[uri] ?? []),
+  query: (uri, answer) => answer(query(uri)),
   insert: (uri, row, answer) => answer(insert(uri, row)),
   delete: (uri, id, answer) => answer(remove(uri, id)),
 })
