@@ -4,6 +4,7 @@ import { computed, type Ref, ref, watch } from 'vue'
 import { afterTop } from '@/hooks/list/after-top'
 import { type Reload, usePagedList } from '@/hooks/list/usePagedList'
 import { useTabLifecycle } from '@/hooks/useTabLifecycle'
+import { useThisPage } from '@/hooks/useThisPage'
 import { useTodayInChina } from '@/hooks/useToday'
 import { onHide, onShow } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
@@ -21,6 +22,8 @@ import { countLostAnswers } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 
 const POLL_INTERVAL = 1500
+/** A failed reload is tried again after 5 s, then after 10 s, and so on. */
+const [RETRY_INTERVAL, LONGEST_RETRY_INTERVAL] = [5000, 60_000]
 /** How long a key day that has just been recognised is marked, in ms. */
 const MARK_TIME = 3000
 
@@ -31,7 +34,7 @@ const idsOf = (keyDays: KeyDay[]) => keyDays.map(({ id }) => id)
 /**
  * The two lists of the tab: the key days of the chosen category, and above them those that the service has recognised
  * and the user hasn't confirmed. They are loaded together and appear together. While the service is reading a sentence,
- * they are loaded again and again, but only while the tab is in front.
+ * or rows may be outdated, they are loaded again and again, but only while the tab is in front.
  */
 export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isInherit: boolean) {
   const user = useUserStore()
@@ -97,11 +100,16 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
 
   /** Reloads on their way. */
   let running = 0
+  /** Reloads that have failed in a row: what was just saved may be missing. */
+  const failures = ref(0)
   async function reloadBoth(reload: () => Promise<void>): Promise<void> {
     const analyzing = idsOf(unconfirmed.items.value.filter(isAnalyzing))
     running++
     await reload()
     running--
+    const isOutdated = list.missingReload() || unconfirmed.missingReload()
+    // An empty list says itself that it has failed.
+    failures.value = isOutdated && list.state.value !== 'failed' ? failures.value + 1 : 0
     markCompleted(analyzing)
   }
 
@@ -126,25 +134,26 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
 
   const { isShown: isTabShown, onDeactivated } = useTabLifecycle('keyDay')
   onDeactivated(() => (list.refreshing.value = false))
+  const { isOpen } = useThisPage()
   const isPageShown = ref(true)
   onShow(() => (isPageShown.value = true))
   onHide(() => (isPageShown.value = false))
-  const needsPoll = computed(
-    () =>
-      isTabShown.value &&
-      isPageShown.value &&
-      [...list.items.value, ...unconfirmed.items.value].some(isAnalyzing),
-  )
+  /** Time until the next reload, in ms; 0 if none is needed. */
+  const pollInterval = computed(() => {
+    if (!isTabShown.value || !isPageShown.value) return 0
+    if ([...list.items.value, ...unconfirmed.items.value].some(isAnalyzing)) return POLL_INTERVAL
+    return Math.min(failures.value * RETRY_INTERVAL, LONGEST_RETRY_INTERVAL)
+  })
   const { start: pollLater, stop: stopPolling } = useTimeoutFn(
     async () => {
       // A long list takes longer than the interval.
-      if (!running) await refreshAll()
-      if (needsPoll.value) pollLater()
+      if (!running) await refreshAll(failures.value ? 'shown' : undefined)
+      if (isOpen() && pollInterval.value) pollLater()
     },
-    POLL_INTERVAL,
+    pollInterval,
     { immediate: false },
   )
-  watch(needsPoll, (isNeeded) => (isNeeded ? pollLater() : stopPolling()))
+  watch(pollInterval, (interval) => (interval ? pollLater() : stopPolling()))
 
   function change(apply: (keyDays: KeyDay[]) => KeyDay[]): void {
     list.change(apply)
