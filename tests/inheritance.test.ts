@@ -53,7 +53,6 @@ test('an heir opens what was left to him with the code, reads it, and returns to
   const { tags } = await otherPhone.ask('moment/tags', {})
   await otherPhone.ask('moment/tag/delete', { id: tags!.find(({ name }) => name === '厨房')!.id! })
   await owner.getByText('继承内容').click()
-  await choose(owner, '故事', '读书')
   await choose(owner, '故事', '已删标签')
   // After a lost answer the page doesn't take its own choice for that of another phone.
   await world.order('fault', { path: 'account/inherit/content/update', times: 1, cut: 'after' })
@@ -61,6 +60,17 @@ test('an heir opens what was left to him with the code, reads it, and returns to
   await owner.getByText('网络开小差了').waitFor()
   await owner.getByText('确认选择').click()
   await onPage(owner, RANGE).waitFor({ state: 'detached' })
+
+  // Who goes back while it is saved finds the new range too.
+  await owner.getByText('继承内容').click()
+  await choose(owner, '故事', '读书')
+  await owner.route('**/content/update', async (update) => {
+    await onPage(owner, RANGE).waitFor({ state: 'detached' })
+    await update.continue()
+  })
+  await owner.getByText('确认选择').click()
+  await owner.getByText('保存中...').waitFor()
+  await control(owner, 'raise', 'pressBack')
   await owner.getByText('已选 5/13').waitFor()
 
   // What was withdrawn on another phone isn't shared again without a question.
