@@ -325,6 +325,31 @@ test('two phones that change an item differently lose nothing', async () => {
   expect(stored()?.content).toContain('from left')
 })
 
+test('the list shows where an item is, also after a move that the user has not waited for', async () => {
+  const phone = await world.openPhone(BIOMETRICS_PASS, 'moving')
+  await signIn(phone, OWNER)
+  await openVault(phone)
+  const entry = vault(phone).getByText('爸爸家地址')
+  const path = 'safe_box/file/folder/update'
+  async function move() {
+    await detail(phone).getByLabel('更多').click()
+    await phone.getByText('移动到').click()
+    await phone.getByRole('dialog').getByText('家人').click()
+  }
+  await entry.click()
+  // Another phone has deleted the folder, not the item.
+  await world.order('fault', { path, times: 1, code: 404, message: '内容不存在' })
+  await move()
+  await phone.getByText('内容不存在').waitFor()
+  await world.order('fault', { path, times: 1, delay: 1500 })
+  await move()
+  await phone.getByText('移动中...').waitFor()
+  await control(phone, 'raise', 'pressBack')
+  await detail(phone).waitFor({ state: 'detached' })
+  await entry.waitFor({ state: 'detached' })
+  await phone.close()
+})
+
 test('an open vault still shows its pictures after the phone has slept for an hour', async () => {
   const phone = await world.openPhone(BIOMETRICS_PASS, 'asleep')
   await signIn(phone, OWNER)
