@@ -34,6 +34,13 @@ export function useVaultSave({
   const { stage } = attachments
   /** Stays true after a success: the page is leaving, and nothing can be typed or saved any more. */
   const isSaving = computed(() => stage.value === 'saving' || stage.value === 'saved')
+  const canSave = computed(
+    () =>
+      !isSaving.value &&
+      hasContent.value &&
+      !attachments.hasRunning() &&
+      attachments.findUnsent().length === 0,
+  )
   /** An item that was deleted on another phone and is saved as a new one. */
   let formerId: string | undefined
   /** Whether the service may have something that was sent without an answer. */
@@ -140,5 +147,5 @@ export function useVaultSave({
     else leave(navigateBackWithFallback, {})
   }
 
-  return { isSaving, save, abandon }
+  return { isSaving, canSave, save, abandon }
 }
