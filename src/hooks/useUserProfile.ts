@@ -21,6 +21,7 @@ export function useUserProfile() {
   const answer = shallowRef<UserProfile>()
   /** Whether the last load has failed. */
   const hasFailed = ref(false)
+  const isRetrying = ref(false)
   let isCurrent = false
   let loading: Promise<void> | undefined
   let latestLoad = 0
@@ -49,6 +50,13 @@ export function useUserProfile() {
   /** Calls made while a load is running share it. */
   function refreshProfileInfo(): Promise<void> {
     return loading ?? loadAgain()
+  }
+
+  /** For a tap after a failure: the page shows at once that it loads. */
+  async function retry(): Promise<void> {
+    isRetrying.value = true
+    await refreshProfileInfo()
+    isRetrying.value = false
   }
 
   /** After a change: the answer to an older load is dropped. */
@@ -89,7 +97,9 @@ export function useUserProfile() {
   return {
     profile,
     hasFailed,
+    isRetrying,
     refreshProfileInfo,
+    retry,
     ensureProfileLoaded,
     clearNewFans,
     reloadProfile: loadAgain,

@@ -1,5 +1,6 @@
 import { KEY_DAY_CATEGORY_TYPE } from '@contract/key-days'
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
+import { retries } from '@/kit/views/retry'
 import { useUserStore } from '@/store/modules/user'
 import { OWN_DATA } from '@/utils/inheritance'
 import { readKeyDayCategoriesCache, writeKeyDayCategoriesCache } from '@/utils/key-day/cache'
@@ -23,12 +24,16 @@ export function useKeyDayCategories({ isInherit = false } = {}) {
   async function fetchCategories(): Promise<void> {
     const owner = userId()
     const request = ++latest
+    if (state.value === 'failed') state.value = 'loading'
     const [, fetched] = await fetchKeyDayCategories({ isShowToast: false, ...(isInherit ? {} : OWN_DATA) })
     if (request === latest) state.value = fetched ? 'ended' : 'failed'
     if (!fetched || request !== latest || owner !== userId()) return
     categories.value = fetched
     if (!isInherit) writeKeyDayCategoriesCache(owner, fetched)
   }
+
+  // The user's own come back with his lists; an heir has no lists before them.
+  watch(retries, () => isInherit && state.value === 'failed' && void fetchCategories())
 
   return { categories, ownCategories, state, fetchCategories }
 }

@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { nextTick } from 'vue'
 import { bus } from '@/kit/bus'
 import { controls } from '@/kit/controls'
 import { pause } from '@/kit/pause'
@@ -44,8 +45,10 @@ test('while nothing is known, the page claims nothing and leads nobody with heir
   await expect.poll(toasts).toEqual(['加载失败'])
   expect(currentRoute()).toBe(ME)
 
-  service.answers = { profile }
+  Object.assign(service, { answers: { profile }, delay: 100 })
   press('加载失败')
+  await nextTick()
+  expect(shown()).not.toContain('加载失败')
   await expect.poll(shown).toMatch(/已认证.*家乡·杭州.*50/)
   // What is known stays after a failure.
   service.answers = {}

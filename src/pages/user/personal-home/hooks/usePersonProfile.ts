@@ -33,6 +33,7 @@ export function usePersonProfile() {
 
   async function load(): Promise<void> {
     const [order, owner, followsBefore] = [++latestLoad, ownId(), follows]
+    hasFailed.value = false
     const request = isOwn.value ? {} : { user_id: id.value }
     const [, fresh] = await fetchUserProfile(request, { isShowToast: false })
     if (order !== latestLoad || owner !== ownId()) return

@@ -6,6 +6,7 @@ import { useFreshAddresses } from '@/hooks/vault/useFreshAddresses'
 import { useVaultGate } from '@/hooks/vault/useVaultGate'
 import { bus } from '@/kit/bus'
 import { onShow } from '@/kit/pages'
+import { retries } from '@/kit/views/retry'
 import { fetchFolders, fetchSafeBoxFiles } from '@/utils/vault/calls'
 import type { SafeBoxFile, SafeBoxFolder } from '@/utils/vault/records'
 
@@ -56,6 +57,7 @@ export function useVault(keyword: () => string) {
   async function loadFolders(): Promise<void> {
     if (!gate.isOpen.value) return
     const load = ++latestLoad
+    state.value = 'loading'
     const [, fresh] = await fetchFolders({ isShowToast: false })
     if (load !== latestLoad) return
     state.value = fresh ? 'ended' : 'failed'
@@ -70,6 +72,7 @@ export function useVault(keyword: () => string) {
     if (gate.isOpen.value) await list.renew('shown')
   }
   watch(gate.isOpen, (isOpen) => isOpen && void refresh(), { immediate: true })
+  watch(retries, () => state.value === 'failed' && void refresh())
   watch([folderId, () => keyword().trim()], ([folder], [folderBefore]) => {
     if (!gate.isOpen.value) return
     if (folder === folderBefore) return void list.renew()
