@@ -5,9 +5,11 @@ const nowhere = { country: '', province: '', city: '', district: '', street: '' 
 
 test.each([
   [{ province: '浙江省', city: '杭州市' }, '杭州'],
-  [{ province: '浙江省', district: '西湖区' }, '西湖区'],
+  [{ province: '浙江省', district: '上城区' }, '上城区'],
   [{ province: '浙江省' }, '浙江省'],
   [{ province: '北京市', city: '北京城区' }, '北京'],
+  [{ city: '重庆郊县' }, '重庆'],
+  [{ province: '湖北省', city: '省直辖县', district: '仙桃市' }, '仙桃'],
   [{}, ''],
 ])('the hometown of %o is "%s"', (place, hometown) => {
   expect(formatHometown({ ...nowhere, ...place })).toBe(hometown)

@@ -3,10 +3,10 @@ import { SCHOOL_STAGE } from '@contract/profile'
 import type { BusEvents } from '@/kit/bus'
 import { type FieldsOf, flag, listOf, number, record, text } from './answers'
 import { readDisplayProfiles, relationFlags } from './people'
-import { MUNICIPALITIES } from './region/municipalities'
+import { isNoCity, MUNICIPALITIES } from './region/municipalities'
 import { call, type CallOptions } from './request'
 
-const readPlace = record({
+export const readPlace = record({
   ...{ country: text, province: text, city: text, district: text, street: text },
 } satisfies FieldsOf<Wire.ProfileLocation>)
 type ProfileLocation = ReturnType<typeof readPlace>
@@ -54,9 +54,10 @@ export type UserProfile = ReturnType<typeof readUserProfile>
 export const fetchUserProfile = (body: { user_id?: string }, options: CallOptions) =>
   call('user/profile', body, options, readUserProfile)
 
-/** "杭州" for 浙江省杭州市; '' if no place is known. */
+/** "杭州" for 浙江省杭州市, "北京" also for 北京城区 alone; '' if no place is known. */
 export function formatHometown({ province, city, district }: ProfileLocation): string {
-  const place = MUNICIPALITIES.includes(province) ? province : city || district || province
+  const known = isNoCity(city) ? '' : city.replace(/(城区|郊县)$/, '')
+  const place = MUNICIPALITIES.includes(province) ? province : known || district || province
   return place.trim().replace(/市$/, '')
 }
 

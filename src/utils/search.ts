@@ -4,6 +4,7 @@ import { listOf, number, optional, record, text } from './answers'
 import { readKeyDay } from './key-day/records'
 import { readMoment, readMomentPage } from './moment/records'
 import { readDisplayProfiles, relationFlags } from './people'
+import { formatHometown, readPlace } from './profile'
 import { call, type CallOptions } from './request'
 import { readTopic } from './topic'
 
@@ -40,7 +41,7 @@ const readFoundPerson = record({
   ...{ id: text, username: text, avatar: text, desc: text, ip_location: text, gender: text },
   display_profiles: readDisplayProfiles,
   profile: record({
-    ...{ location: record({ city: text }), schools: listOf(readName), occupation: text },
+    ...{ location: readPlace, schools: listOf(readName), occupation: text },
     ...{ current_company: record({ name: text, title: text }), hobbies: listOf(text) },
   }),
   ...relationFlags,
@@ -52,7 +53,7 @@ export function factsOf({ ip_location, profile, display_profiles }: FoundPerson)
   const { location, schools, occupation, current_company, hobbies } = profile
   const { name, title } = current_company
   const known = [
-    ...[location.city.replace(/市$/, ''), ...schools.map((school) => school.name), occupation],
+    ...[formatHometown(location), ...schools.map((school) => school.name), occupation],
     ...[[name, title].filter(Boolean).join(' · '), ...hobbies],
   ].filter((fact) => fact.trim())
   const shown = display_profiles.flatMap(({ display_text }) => display_text.split(/[|/]/))
