@@ -36,11 +36,11 @@ export function useSharePoster() {
     date: data.date || dayjs().format('YYYY.MM.DD'),
     name:
       data.userName ||
-      userInfo?.nickname ||
+      userInfo?.real_name ||
       userInfo?.username ||
       maskPhone(userInfo?.phone ?? '') ||
       DEFAULT_NAME,
-    avatar: data.userAvatar || userInfo?.avatar || DEFAULT_AVATAR,
+    avatar: data.userAvatar || (!data.userName && userInfo?.avatar) || DEFAULT_AVATAR,
   }
 
   /** By their addresses. Those that could not be loaded are missing. */

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { controls } from '@/kit/controls'
 import { imageInfo } from '@/kit/media'
 import { storage } from '@/kit/storage'
+import { useUserStore } from '@/store/modules/user'
 import { open, runPages, tap, toasts } from '@/testing/pages'
 import { buildShareStoryData } from '@/utils/moment/share-story'
 import ShareStory from '../ShareStory.vue'
@@ -21,9 +22,17 @@ test('lines break between any two characters, and never within an emoji', () => 
   expect(wrapPosterText(context, '宽', 0)).toEqual(['宽'])
 })
 
+const route = 'pages/home/components/storyFeed/ShareStory'
+await runPages({ [route]: ShareStory }, ['pages/home/index'])
+
+test("a poster never shows the reader's face beside an author's name", async () => {
+  useUserStore().setUserInfo({ avatar: '/static/userhead.png' })
+  storage.set('SHARE_STORY_DATA', buildShareStoryData({ userName: '赵一鸣', userAvatar: '' }))
+  await open(`/${route}`)
+  await expect.poll(() => document.querySelector<HTMLImageElement>('.author img')?.src).toMatch('/logo.png')
+})
+
 test('a poster leaves out a photo that is gone, and is as large as its content', async () => {
-  const route = 'pages/home/components/storyFeed/ShareStory'
-  await runPages({ [route]: ShareStory }, ['pages/home/index'])
   const share = async (images: string[], action: string) => {
     storage.set('SHARE_STORY_DATA', buildShareStoryData({ images }))
     await open(`/${route}`)
