@@ -175,6 +175,7 @@ it('takes a photo off the storage with the last thing that shows it, whoever has
   expect(await statuses(urls)).toEqual([404, 200, 200, 200, 200])
   await xiaoman.ask('moment/delete', { id })
   expect(await statuses(urls)).toEqual([404, 404, 200, 200, 200])
+  expect(await xiaoman.call('moment/save', photos(shared, deleted))).toMatchObject({ code: 400 })
   const uploadAgain = async (url: string) =>
     (await xiaoman.upload('another photo', { name: url.split('/').at(-1) })).status
   expect(await Promise.all([shared, taken].map(uploadAgain))).toEqual([200, 403])

@@ -1,6 +1,7 @@
 import { type CalendarYear, MOMENT_BIZ, type MomentCalls, type MomentVideo } from '../../../contract/moments'
 import { SEARCH_KEYWORD_BIZ } from '../../../contract/search'
 import { blankMoment } from '../../records/blanks'
+import { keysIn } from '../../records/objects'
 import type { StoredMoment } from '../../records/records'
 import { newId } from '../../records/secrets'
 import { removeWithAll } from '../../records/state'
@@ -11,6 +12,7 @@ import { rememberKeyword } from '../keywords'
 import { local } from '../local-time'
 import { page } from '../paging'
 import { place } from '../places'
+import { refuse } from '../refusal'
 import { momentView } from '../views'
 import {
   byMomentTime,
@@ -146,6 +148,8 @@ export const moments: Handlers<MomentCalls> = {
     ({ id, is_public, tag_ids, topic_ids, ...content }, caller) => {
       const { state, user, instant } = caller
       const { title, media } = content
+      // A draft may still name what has been deleted with another moment.
+      if (!keysIn(media).every((key) => state.objects.get(key))) refuse('部分媒体已被删除，请移除后重试')
       const init_has_media = !title && media.image_urls.length + media.videos.length > 0
       const moment = id ? caller.own(state.moments, id) : { ...newMoment(user.id, instant), init_has_media }
       const ownTags = state.tags.pick(tag_ids).filter(({ owner }) => owner === user.id)
