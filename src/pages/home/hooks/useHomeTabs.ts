@@ -15,9 +15,9 @@ export function useHomeTabs(load = loadPane) {
   const panes: Partial<Record<HomeTabKey, Pane>> = {}
   let latestChange = 0
 
-  async function build(tab: HomeTabKey): Promise<void> {
+  async function build(tab: HomeTabKey, isWanted = () => true): Promise<void> {
     const component = await load(tab)
-    components[tab] ??= markRaw(component)
+    if (isWanted()) components[tab] ??= markRaw(component)
   }
 
   async function switchHomeTab(tab: HomeTabKey): Promise<void> {
@@ -33,7 +33,8 @@ export function useHomeTabs(load = loadPane) {
     shownTab.value = tab
     if (!components[tab]) {
       await untilPainted()
-      await build(tab)
+      // Who has gone on meanwhile finds it at his next visit: a new tab takes itself for shown.
+      await build(tab, () => change === latestChange)
     }
     await nextTick()
     if (change !== latestChange) return
