@@ -1,3 +1,4 @@
+import { NOT_FOUND } from '@contract/envelope'
 import dayjs from 'dayjs'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
@@ -9,9 +10,11 @@ import { requestMomentDetail } from '@/utils/moment/calls'
 import { fieldsOf, isRealTag, type MomentFields, versionOf } from '@/utils/moment/fields'
 import type { Moment } from '@/utils/moment/records'
 import type { SentMoment } from '@/utils/moment/sent-moment'
+import { announceGone } from '@/utils/moment/story-changes'
 import { type KnownVersions, lookAgain } from '@/utils/moment/versions'
-import { onPageLoad } from '@/utils/navigation'
+import { navigateBackWithFallback, onPageLoad } from '@/utils/navigation'
 import { takeOverChanges } from '@/utils/save-questions'
+import { toastHelper } from '@/utils/toast'
 import { readTopic, type Topic } from '@/utils/topic'
 import { useMomentDraft } from './useMomentDraft'
 
@@ -85,7 +88,12 @@ export function useMomentForm() {
   async function loadMoment(): Promise<void> {
     loadState.value = 'loading'
     const question = requestMomentDetail(editedId.value, { isShowToast: false })
-    const [, stored] = (await page.waitFor('加载中', question)) ?? []
+    const [error, stored] = (await page.waitFor('加载中', question)) ?? []
+    if (error?.code === NOT_FOUND) {
+      announceGone(editedId.value)
+      toastHelper.showToast({ title: error.message })
+      return page.leave(navigateBackWithFallback, {})
+    }
     // Canned answers may bring another moment.
     if (stored?.id !== editedId.value) return void (loadState.value = 'failed')
     const fields = fieldsOf(stored)
