@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
+import { pause } from '@/kit/pause'
 import { open, runPages, service, type } from '@/testing/pages'
 import SearchPage from './index.vue'
 
@@ -19,4 +20,19 @@ test('a closed filter bar shows that it filters, until a new word is searched', 
   expect(picture()).toBe(whileOn)
   await type('妈妈')
   await expect.poll(picture).not.toBe(whileOn)
+})
+
+test('what a keyboard composes is searched as soon as it is a word', async () => {
+  service.answers = { keyword: {} }
+  service.calls = []
+  await open(`/${SEARCH}`)
+  const compose = (name: string) =>
+    document.querySelector('input')!.dispatchEvent(new CompositionEvent(name, { bubbles: true }))
+  compose('compositionstart')
+  await type('hai bian')
+  await pause(500)
+  await type('海边')
+  compose('compositionend')
+  await expect.poll(() => service.requests.keyword).toEqual({ keyword: '海边' })
+  expect(service.calls.filter((name) => name === 'keyword')).toHaveLength(1)
 })
