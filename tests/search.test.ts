@@ -58,6 +58,9 @@ test('what is known of a person is searched in the page and tab that show him', 
     await page.locator('input').fill('周岩')
     await page.getByRole('tab', { name: tab }).click()
     await expect.poll(() => page.locator('.person').count()).toBe(1)
+    // The facts that can be searched are right below.
+    await hand.touch(page.locator('.person p'))
+    await onPage(phone, 'pages/user/personal-home/index').getByLabel('返回').click()
     if (tab === '同城') {
       // Here the people stay until others are found. This answer comes too late.
       await world.order('fault', { path: 'users', times: 1, delay: 2000 })
