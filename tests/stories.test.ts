@@ -63,6 +63,19 @@ test('a reader likes and answers a story, each once, until its author takes it b
   await detail(phone).getByLabel('返回').click()
   await detail(phone).waitFor({ state: 'detached' })
 
+  // The list counts a comment that was sent before the story's own counts were there.
+  const count = async () => Number(await card(phone).getByLabel('评论').innerText())
+  const known = await count()
+  await world.order('fault', { path: 'moment', times: 1, delay: 4000 })
+  await card(phone).locator('p').click()
+  await detail(phone).locator('.hint').click()
+  await detail(phone).locator('textarea').fill('谢谢')
+  await detail(phone).getByText('发送', { exact: true }).click()
+  await detail(phone).locator('.hint').waitFor()
+  await detail(phone).getByLabel('返回').click()
+  await detail(phone).waitFor({ state: 'detached' })
+  expect(await count()).toBe(known + 1)
+
   // The next user of the phone doesn't find what the last one has begun to write.
   await card(phone).locator('p').click()
   await detail(phone).locator('.hint').click()

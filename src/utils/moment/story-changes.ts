@@ -23,6 +23,8 @@ declare module '@/kit/bus' {
     updateShortNote: Moment
     /** Something of a story has changed, wherever it is shown. */
     storyValuesChanged: { id: string; values: Partial<Moment> }
+    /** A comment was sent or deleted by a page that doesn't know the story's count yet. */
+    storyCommentsCounted: { id: string; difference: number }
     /** The service has taken a like or a collection, or its end. */
     storyReactionSaved: { id: string; values: Partial<Moment> }
   }
@@ -88,6 +90,12 @@ export function followStoryChanges({ change, takesNew = false }: StoryRows): voi
     patch(
       (story) => story.id === id,
       () => values,
+    ),
+  )
+  bus.on('storyCommentsCounted', ({ id, difference }) =>
+    patch(
+      (story) => story.id === id,
+      ({ comment_count }) => ({ comment_count: Math.max(0, comment_count + difference) }),
     ),
   )
   bus.on('userFollowChanged', ({ userId, isFollowed }) =>
