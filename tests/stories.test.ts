@@ -32,7 +32,7 @@ test('a reader likes and answers a story, each once, until its author takes it b
   await detail(phone).locator('.composer').getByLabel('取消点赞').waitFor()
 
   // The comment arrives, its answer doesn't: text and composer stay for another try.
-  await detail(phone).getByText('说点什么...').click()
+  await detail(phone).locator('.composer').getByLabel('评论').click()
   await detail(phone).locator('textarea').fill('番茄给我留一个')
   await world.order('fault', { path: 'moment/comment/create', times: 0, cut: 'after' })
   await detail(phone).getByText('发送', { exact: true }).click()
@@ -43,6 +43,8 @@ test('a reader likes and answers a story, each once, until its author takes it b
   await detail(phone).locator('.comment').getByText('番茄给我留一个').waitFor()
   expect(comments()).toHaveLength(before + 1)
 
+  // Who answers a comment can go on to another one.
+  await detail(phone).locator('.comment').getByText('回复').last().click()
   // Words that were begun as a reply stay without it. Who leaves while they are on their way finds them still being sent.
   await detail(phone).locator('.comment').getByText('回复').first().click()
   await detail(phone).locator('textarea').fill('我周末来拿')
