@@ -110,3 +110,12 @@ test.each([
   await expect.poll(() => storage.get('varnel:logout:sessions')).toEqual([])
   expect((storage.get(DRAFT) || undefined)?.content).toBe(draft)
 })
+
+test('an answer that was on its way when the account was closed says nothing about the closing', async () => {
+  const user = useUserStore()
+  user.setToken('token')
+  storage.set('varnel:account:closing', 'closed')
+  user.setUserInfo({ id: 'closed' })
+  await nextTick()
+  expect(storage.get('varnel:account:closing')).toBe('closed')
+})

@@ -1,4 +1,3 @@
-import { watch } from 'vue'
 import { onAppShow } from '@/kit/app'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
@@ -69,11 +68,8 @@ export function watchClosing(): void {
     else await finish(userId)
   }
   void check()
-  // Only a call of a living session brings these.
-  watch(
-    () => user.userInfo,
-    () => user.token && forgetClosing(),
-  )
+  // Only a living session gets a new token. Other answers may have been on their way before the closing.
+  bus.on('user:login-success', () => isSending || forgetClosing())
   onAppShow(check)
   bus.on('user:session-ended', check)
 }
