@@ -76,6 +76,13 @@ test('what a person arranges stands on every phone, also offline, and private da
   await world.order('fault', { path: 'key_day/confirm_or_cancel', times: 1, cut: 'after' })
   await cardWith('搬家').getByText('取消', { exact: true }).click()
   await cardWith('搬家').waitFor({ state: 'detached' })
+
+  // What becomes private leaves the open list at once, although that can't be loaded again.
+  await world.order('fault', { path: 'key_days/list', times: 0, code: 500, message: '稍后再试' })
+  await chooseFromMenu(cardWith('选题会'), '添加到私密模式')
+  await second.getByText('已添加到私密').waitFor()
+  await cardWith('选题会').waitFor({ state: 'detached', timeout: 3000 })
+  await world.order('clear', {})
 })
 
 test('whoever opens an app without a lock next sees nothing private, and nothing written is lost', async () => {

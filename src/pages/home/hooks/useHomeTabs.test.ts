@@ -43,6 +43,7 @@ test('the newest of overlapping tab changes wins, and only its callbacks run', a
   storyArrives()
   await slow
   expect(shownTab.value).toBe('keyDay')
+  expect(tabs.components.story, 'a tab that was left before it had loaded').toBeUndefined()
   expect(events).toEqual(['moment off', 'keyDay on', 'keyDay reset'])
 
   events = []

@@ -15,11 +15,6 @@ export function useHomeTabs(load = loadPane) {
   const panes: Partial<Record<HomeTabKey, Pane>> = {}
   let latestChange = 0
 
-  async function build(tab: HomeTabKey, isWanted = () => true): Promise<void> {
-    const component = await load(tab)
-    if (isWanted()) components[tab] ??= markRaw(component)
-  }
-
   async function switchHomeTab(tab: HomeTabKey): Promise<void> {
     const startedAt = performance.now()
     const report = (details: object) =>
@@ -33,8 +28,10 @@ export function useHomeTabs(load = loadPane) {
     shownTab.value = tab
     if (!components[tab]) {
       await untilPainted()
-      // Who has gone on meanwhile finds it at his next visit: a new tab takes itself for shown.
-      await build(tab, () => change === latestChange)
+      const component = await load(tab)
+      // The user has gone on: a tab that is created now would take itself for shown.
+      if (change !== latestChange) return
+      components[tab] = markRaw(component)
     }
     await nextTick()
     if (change !== latestChange) return
@@ -46,6 +43,6 @@ export function useHomeTabs(load = loadPane) {
     report({ switchTime: Math.round(performance.now() - startedAt) })
   }
 
-  void build('moment')
+  void load('moment').then((component) => (components.moment ??= markRaw(component)))
   return { shownTab, components, panes, switchHomeTab }
 }

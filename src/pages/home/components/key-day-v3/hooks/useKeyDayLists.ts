@@ -1,10 +1,8 @@
 import { KEY_DAY_AI_STATUS, type KeyDayUpdateRequest } from '@contract/key-days'
-import { useTimeoutFn } from '@vueuse/core'
-import { computed, type Ref, ref, watch } from 'vue'
+import { computed, onWatcherCleanup, type Ref, ref, watch } from 'vue'
 import { afterTop } from '@/hooks/list/after-top'
 import { type Reload, usePagedList } from '@/hooks/list/usePagedList'
 import { useTabLifecycle } from '@/hooks/useTabLifecycle'
-import { useThisPage } from '@/hooks/useThisPage'
 import { useTodayInChina } from '@/hooks/useToday'
 import { onHide, onShow } from '@/kit/pages'
 import { useUserStore } from '@/store/modules/user'
@@ -22,7 +20,7 @@ import { countLostAnswers } from '@/utils/request'
 import { toastHelper } from '@/utils/toast'
 
 const POLL_INTERVAL = 1500
-/** A failed reload is tried again after 5 s, then after 10 s, and so on. */
+/** A failed reload is tried again after 5 s, the next one after 10 s, then 15 s, at most 60 s. */
 const [RETRY_INTERVAL, LONGEST_RETRY_INTERVAL] = [5000, 60_000]
 /** How long a key day that has just been recognised is marked, in ms. */
 const MARK_TIME = 3000
@@ -134,7 +132,6 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
 
   const { isShown: isTabShown, onDeactivated } = useTabLifecycle('keyDay')
   onDeactivated(() => (list.refreshing.value = false))
-  const { isOpen } = useThisPage()
   const isPageShown = ref(true)
   onShow(() => (isPageShown.value = true))
   onHide(() => (isPageShown.value = false))
@@ -144,16 +141,17 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
     if ([...list.items.value, ...unconfirmed.items.value].some(isAnalyzing)) return POLL_INTERVAL
     return Math.min(failures.value * RETRY_INTERVAL, LONGEST_RETRY_INTERVAL)
   })
-  const { start: pollLater, stop: stopPolling } = useTimeoutFn(
-    async () => {
+  /** Raised after each reload, to plan the next one. The watcher ends with its page, also while a reload is running. */
+  const polls = ref(0)
+  watch([pollInterval, polls], ([interval]) => {
+    if (!interval) return
+    const timer = setTimeout(async () => {
       // A long list takes longer than the interval.
       if (!running) await refreshAll(failures.value ? 'shown' : undefined)
-      if (isOpen() && pollInterval.value) pollLater()
-    },
-    pollInterval,
-    { immediate: false },
-  )
-  watch(pollInterval, (interval) => (interval ? pollLater() : stopPolling()))
+      polls.value++
+    }, interval)
+    onWatcherCleanup(() => clearTimeout(timer))
+  })
 
   function change(apply: (keyDays: KeyDay[]) => KeyDay[]): void {
     list.change(apply)
