@@ -18,8 +18,8 @@ export interface CalendarEventInput {
   alarmMinutes?: number
   /** One of `RECURRENT`. */
   recurrent?: number
-  /** On which days it repeats, as calendars write it: "BYMONTHDAY=-1" is each month's last. If absent, that of the start. */
-  days?: string
+  /** The day on which it repeats, if that isn't always that of the start: "BYMONTHDAY=-1" is each month's last. */
+  repeatDay?: string
 }
 
 const TABLES = 'content://com.android.calendar/'
@@ -51,7 +51,7 @@ async function addOnAndroid(input: CalendarEventInput): Promise<string | undefin
   if (!calendar) throw new Error('未找到可用日历账户')
 
   const { title, description = '', location = '', startTime, endTime } = input
-  const { alarmMinutes = ALARM_MINUTES, recurrent = RECURRENT.UNKNOWN, days } = input
+  const { alarmMinutes = ALARM_MINUTES, recurrent = RECURRENT.UNKNOWN, repeatDay } = input
   const frequency = FREQUENCIES[recurrent]
   const address = await android.insert(EVENTS, {
     calendar_id: calendar._id!,
@@ -64,7 +64,7 @@ async function addOnAndroid(input: CalendarEventInput): Promise<string | undefin
     eventTimezone: 'Asia/Shanghai',
     eventStatus: 1,
     availability: 0,
-    ...(frequency && { rrule: `FREQ=${frequency}${days ? `;${days}` : ''}` }),
+    ...(frequency && { rrule: `FREQ=${frequency}${repeatDay ? `;${repeatDay}` : ''}` }),
   })
   if (!address) throw new Error('插入事件失败')
   const id = address.split('/').at(-1)!

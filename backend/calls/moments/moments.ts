@@ -149,7 +149,7 @@ export const moments: Handlers<MomentCalls> = {
       const { state, user, instant } = caller
       const { title, media } = content
       // A draft may still name what has been deleted with another moment.
-      if (!keysIn(media).every((key) => state.objects.get(key))) refuse('部分媒体已被删除，请移除后重试')
+      if (keysIn(media).some((key) => !state.objects.has(key))) refuse('部分媒体已被删除，请移除后重试')
       const init_has_media = !title && media.image_urls.length + media.videos.length > 0
       const moment = id ? caller.own(state.moments, id) : { ...newMoment(user.id, instant), init_has_media }
       const ownTags = state.tags.pick(tag_ids).filter(({ owner }) => owner === user.id)

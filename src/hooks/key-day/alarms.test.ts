@@ -55,21 +55,20 @@ test('an alarm that may not be written or removed yet is changed later, without 
 })
 
 test.each([
-  ['the 1st, a day before', '2099-02-01', 1, 'MONTHLY;BYMONTHDAY=-1'],
-  ['the 2nd, three days before', '2099-03-02', 3, 'MONTHLY;BYMONTHDAY=-2'],
-  ['the 31st', '2099-01-31', 0, 'MONTHLY;BYMONTHDAY=-1'],
-  ['the 31st, a day before', '2099-01-31', 1, 'MONTHLY;BYMONTHDAY=-2'],
-  ['the 28th', '2099-02-28', 0, 'MONTHLY'],
-  ['1 March, a day before', '2096-03-01', 1, 'YEARLY;BYMONTH=2;BYMONTHDAY=-1'],
-  ['1 April, a day before', '2096-04-01', 1, 'YEARLY'],
-])('an alarm that repeats rings in short and long months: %s', async (_, date, advance_day, rule) => {
-  localStorage.removeItem('mivra-calendar')
-  setActivePinia(createPinia())
-  const rent = {
-    title: '交房租',
-    start_time: `${date} 10:00:00`,
-    recurrent: rule.startsWith('Y') ? RECURRENT.YEARLY : RECURRENT.MONTHLY,
-  }
-  await writeAlarm(date, { ...rent, reminder: { ...reminder, advance_day } })
-  expect(entries().map(({ rrule }) => rrule)).toEqual([`FREQ=${rule}`])
-})
+  ['the 1st, a day before', '2099-02-01', 1, RECURRENT.MONTHLY, 'FREQ=MONTHLY;BYMONTHDAY=-1'],
+  ['the 2nd, three days before', '2099-03-02', 3, RECURRENT.MONTHLY, 'FREQ=MONTHLY;BYMONTHDAY=-2'],
+  ['the 31st', '2099-01-31', 0, RECURRENT.MONTHLY, 'FREQ=MONTHLY;BYMONTHDAY=-1'],
+  ['the 31st, a day before', '2099-01-31', 1, RECURRENT.MONTHLY, 'FREQ=MONTHLY;BYMONTHDAY=-2'],
+  ['the 28th', '2099-02-28', 0, RECURRENT.MONTHLY, 'FREQ=MONTHLY'],
+  ['1 March, a day before', '2096-03-01', 1, RECURRENT.YEARLY, 'FREQ=YEARLY;BYMONTH=2;BYMONTHDAY=-1'],
+  ['1 April, a day before', '2096-04-01', 1, RECURRENT.YEARLY, 'FREQ=YEARLY'],
+])(
+  'an alarm that repeats rings in short and long months: %s',
+  async (_, date, advance_day, recurrent, rrule) => {
+    localStorage.removeItem('mivra-calendar')
+    setActivePinia(createPinia())
+    const rent = { title: '交房租', start_time: `${date} 10:00:00`, recurrent }
+    await writeAlarm(date, { ...rent, reminder: { ...reminder, advance_day } })
+    expect(entries()).toMatchObject([{ rrule }])
+  },
+)

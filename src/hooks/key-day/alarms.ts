@@ -68,7 +68,7 @@ export const hasAlarm = ({ reminder }: Pick<RemindingKeyDay, 'reminder'>): boole
  * For an alarm on Android, counted from the month's end: months differ in length, and the phone's calendar leaves out
  * those without the day of the first alarm. Undefined if the day is always the same.
  */
-function daysOf(recurrent: number, date: string, alarmTime: number): string | undefined {
+function repeatDayOf(recurrent: number, date: string, alarmTime: number): string | undefined {
   if (recurrent === RECURRENT.YEARLY && dayInChina(alarmTime).endsWith('-02-29'))
     return 'BYMONTH=2;BYMONTHDAY=-1'
   if (recurrent !== RECURRENT.MONTHLY) return undefined
@@ -90,7 +90,7 @@ function entryOf(keyDay: RemindingKeyDay): string {
   return JSON.stringify({
     title: is_private ? PRIVATE_TITLE : title,
     ...{ startTime, endTime: startTime + ALARM_LENGTH, alarmMinutes: 0, recurrent },
-    ...(platform() === 'android' && { days: daysOf(recurrent, start_time, startTime) }),
+    ...(platform() === 'android' && { repeatDay: repeatDayOf(recurrent, start_time, startTime) }),
   })
 }
 

@@ -33,6 +33,6 @@ test('what a keyboard composes is searched as soon as it is a word', async () =>
   await pause(500)
   await type('海边')
   compose('compositionend')
-  await expect.poll(() => service.requests.keyword).toEqual({ keyword: '海边' })
+  await expect.poll(() => service.requests.keyword, { timeout: 1000 }).toEqual({ keyword: '海边' })
   expect(service.calls.filter((name) => name === 'keyword')).toHaveLength(1)
 })

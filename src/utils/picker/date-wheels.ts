@@ -96,6 +96,9 @@ export function lunarWheels(moment: string, limits: DateLimits): DateWheels {
   const daysOf = (month: ReturnType<typeof lunarMonths>[number]) =>
     numbers(1, month.days).filter((day) => isOffered(toSolar({ ...month, day })))
 
+  /** A leap month follows the ordinary one of its name. */
+  const placeOf = ({ month, isLeap }: { month: number; isLeap: boolean }) => month + (isLeap ? 0.5 : 0)
+
   const years = numbers(limits.minYear, limits.maxYear).filter((year) => monthsOf(year).length)
   const months = monthsOf(chosen.year)
   const monthRow = rowOf(months, ({ month, isLeap }) => month === chosen.month && isLeap === chosen.isLeap)
@@ -108,12 +111,9 @@ export function lunarWheels(moment: string, limits: DateLimits): DateWheels {
     ],
     rows: [rowOf(years, (year) => year === chosen.year), monthRow, chosen.day - 1, hour, minute],
     pick([yearRow, monthRow, dayRow, ...time]) {
-      // A leap month shifts the rows of a year: the month is the one that the user sees.
-      const seen = inside(months, monthRow)
-      const offered = monthsOf(inside(years, yearRow))
-      const hasName = ({ month }: typeof seen) => month === seen.month
-      // The leap month follows the ordinary one of its name.
-      const month = (seen.isLeap ? offered.findLast(hasName) : offered.find(hasName)) ?? offered.at(-1)!
+      // A leap month shifts the rows of a year: the month is the one that the user sees, or the last one before it.
+      const seen = placeOf(inside(months, monthRow))
+      const month = monthsOf(inside(years, yearRow)).findLast((one) => placeOf(one) <= seen)!
       return withTime(toSolar({ ...month, day: inside(daysOf(month), dayRow) })!, time, last)
     },
   }

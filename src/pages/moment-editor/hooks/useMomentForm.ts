@@ -13,8 +13,8 @@ import type { SentMoment } from '@/utils/moment/sent-moment'
 import { announceGone } from '@/utils/moment/story-changes'
 import { type KnownVersions, lookAgain } from '@/utils/moment/versions'
 import { navigateBackWithFallback, onPageLoad } from '@/utils/navigation'
+import { showError } from '@/utils/request'
 import { takeOverChanges } from '@/utils/save-questions'
-import { toastHelper } from '@/utils/toast'
 import { readTopic, type Topic } from '@/utils/topic'
 import { useMomentDraft } from './useMomentDraft'
 
@@ -91,7 +91,7 @@ export function useMomentForm() {
     const [error, stored] = (await page.waitFor('加载中', question)) ?? []
     if (error?.code === NOT_FOUND) {
       announceGone(editedId.value)
-      toastHelper.showToast({ title: error.message })
+      showError(error)
       return page.leave(navigateBackWithFallback, {})
     }
     // Canned answers may bring another moment.

@@ -72,7 +72,7 @@ export function useVault(keyword: () => string) {
     if (gate.isOpen.value) await list.renew('shown')
   }
   watch(gate.isOpen, (isOpen) => isOpen && void refresh(), { immediate: true })
-  watch(retries, () => state.value === 'failed' && void refresh())
+  watch(retries, () => state.value === 'failed' && void loadFolders())
   watch([folderId, () => keyword().trim()], ([folder], [folderBefore]) => {
     if (!gate.isOpen.value) return
     if (folder === folderBefore) return void list.renew()
