@@ -1,6 +1,7 @@
 import { getCurrentScope } from 'vue'
 import { isFree } from '@/kit/layers'
 import { onHide, onShow, usePage } from '@/kit/pages'
+import { retryFailed } from '@/kit/views/retry'
 import { retryUntilAccepted } from '@/utils/navigation/retry-until-accepted'
 import { toastHelper } from '@/utils/toast'
 
@@ -44,7 +45,10 @@ export function useThisPage() {
     const endLoading = toastHelper.showLoading(title, mask, page)
     try {
       const value = await answer
-      return isOpen() ? value : undefined
+      if (isOpen()) return value
+      // The page below has been seen before the answer, which may be lost.
+      retryFailed()
+      return undefined
     } finally {
       endLoading()
     }
