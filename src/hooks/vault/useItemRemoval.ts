@@ -10,10 +10,11 @@ export function useItemRemoval() {
   const { waitFor } = useThisPage()
 
   async function remove(id: string): Promise<boolean> {
-    if (!(await deleteSafeBoxFile(id))) return false
-    void drafts.removeDrafts(drafts.draftsOf(id).map(({ taskId }) => taskId))
-    bus.emit('vault-refresh', { action: 'delete', targetId: id })
-    return true
+    const isGone = await deleteSafeBoxFile(id)
+    // Without an answer it may be gone all the same.
+    bus.emit('vault-refresh', { action: isGone ? 'delete' : 'update', targetId: id })
+    if (isGone) void drafts.removeDrafts(drafts.draftsOf(id).map(({ taskId }) => taskId))
+    return isGone
   }
 
   return async function removeItem(id: string): Promise<boolean> {
