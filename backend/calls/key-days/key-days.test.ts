@@ -104,16 +104,20 @@ it('counts "明天" from the day on which it was said', async () => {
 it('reminds of a key day as it was until its owner confirms what was recognised', async () => {
   const start_time = writeTime(todayAt(Date.now() / 1000).add(1, 'day'))
   const reminder = { advance_day: 0, time: '00:00', reminder_types: [REMINDER_TYPE.SMS] }
-  const visit = { title: '复诊', type: KEY_DAY_TYPE.SCHEDULE, start_time, reminder } as const
-  await app.ask('key_day/update', { id: '', content: '', location: '', image_urls: [], ...visit })
-  const { session_id } = services.backend.state.keyDays.find(({ title }) => title === visit.title)!
-  await app.ask('key_day/publish', { text: '改到下周', is_private: 0, session_id })
+  const visit = { type: KEY_DAY_TYPE.SCHEDULE, content: '', location: '', start_time, reminder } as const
+  for (const [title, is_private] of [
+    ['复诊', 0],
+    ['约会', 1],
+  ] as const) {
+    await app.ask('key_day/update', { id: '', image_urls: [], ...visit, title, is_private })
+    const { session_id } = services.backend.state.keyDays.find((keyDay) => keyDay.title === title)!
+    await app.ask('key_day/publish', { text: '改到下周', is_private: 0, session_id })
+  }
   await services.app().post('/stand-in/clock', { offset: 36 * 3600_000 })
   sendReminders(services.backend)
   await services.app().post('/stand-in/clock', { offset: 0 })
-  expect(services.backend.state.outbox.values().map(({ text }) => text)).toContainEqual(
-    expect.stringContaining(visit.title),
-  )
+  const texts = services.backend.state.outbox.values().map(({ text }) => text)
+  expect(texts.join()).toMatch(/复诊.*私密日程/)
 })
 
 it('takes a limited number of texts for one key day', async () => {

@@ -27,7 +27,8 @@ export function sendReminders(backend: Backend): void {
     // What was recognised counts as soon as its owner has confirmed it.
     const keyDay = stored.ai_status ? stored.before : stored
     if (!keyDay?.reminder || keyDay.reminder.advance_day === -1) continue
-    const { id, owner, title, reminder, created_at } = keyDay
+    const { id, owner, reminder, created_at } = keyDay
+    const title = keyDay.is_private || stored.is_private ? '私密日程' : keyDay.title
     const occurrences = [TIME_DIRECTION.PAST, TIME_DIRECTION.UPCOMING].flatMap(
       (direction) => occurrenceOf(keyDay, now, direction) ?? [],
     )
@@ -41,7 +42,7 @@ export function sendReminders(backend: Backend): void {
             id: `${way}:${id}:${due.unix()}`,
             way,
             to: state.accounts.get(owner)!.phone,
-            text: `【Mivra】${stored.is_private ? '私密日程' : title}：${readTime(occurrence.at).format('M月D日 HH:mm')}`,
+            text: `【Mivra】${title}：${readTime(occurrence.at).format('M月D日 HH:mm')}`,
             created_at: now - age,
           },
           true,
