@@ -106,8 +106,9 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
     await reload()
     running--
     const isOutdated = list.missingReload() || unconfirmed.missingReload()
-    // An empty list says itself that it has failed.
-    failures.value = isOutdated && list.state.value !== 'failed' ? failures.value + 1 : 0
+    // Where nothing but the failure stands, a tap on it tries again.
+    const isOnlyFailure = list.state.value === 'failed' && !list.items.value.length
+    failures.value = isOutdated && !isOnlyFailure ? failures.value + 1 : 0
     markCompleted(analyzing)
   }
 
