@@ -25,6 +25,10 @@ async function openDocuments(): Promise<string[]> {
   })
 }
 
+function failWithoutAnswer(): never {
+  throw new KitFailure('日历没有响应')
+}
+
 const isOfCalendar = (uri: string) => uri.startsWith('content://com.android.calendar/')
 
 /** Features that only Android has. */
@@ -34,7 +38,8 @@ export const android = {
   openDocuments: controlledAsync('android.openDocuments', openDocuments),
   /** A document has one row, with "_display_name" and "_size". */
   query: controlledAsync('android.query', async (uri: string): Promise<Row[]> => {
-    if (isOfCalendar(uri)) return (await askPlugin('calendar-provider', 'query', [uri])) ?? []
+    if (isOfCalendar(uri))
+      return (await askPlugin('calendar-provider', 'query', [uri])) ?? failWithoutAnswer()
     const { name, size } = find(uri)
     return [{ _display_name: name, _size: size }]
   }),
@@ -47,6 +52,7 @@ export const android = {
   /** Deletes a row of the calendar. Returns the number of deleted rows. */
   delete: controlledAsync(
     'android.delete',
-    async (uri: string, id: string) => (await askPlugin('calendar-provider', 'delete', [uri, id])) ?? 0,
+    async (uri: string, id: string) =>
+      (await askPlugin('calendar-provider', 'delete', [uri, id])) ?? failWithoutAnswer(),
   ),
 }

@@ -40,12 +40,12 @@ test('an alarm that may not be written or removed yet is changed later, without 
   await retry({ ...keyDay, reminder })
   await expect.poll(titles, { message: 'others may see the calendar' }).toEqual(['重要日子提醒'])
 
-  controls.set('android.delete', { throws: 'busy' })
+  controls.set('calendar-provider', { missing: true })
   expect(await writeAlarm('1', keyDay)).toBe('failed')
   controls.forget()
   await retry(keyDay)
   expect([titles().length, toasts()]).toEqual([1, []])
-  controls.reset('android.delete')
+  controls.reset('calendar-provider')
   user.userInfo = { id: 'somebody else' }
   await retry(keyDay)
   expect(titles()).toHaveLength(1)
