@@ -1,6 +1,7 @@
 import type { Gender } from '@contract/profile'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { bus } from '@/kit/bus'
+import { ignoreSecondTap } from '@/kit/double-tap'
 import { retries } from '@/kit/views/retry'
 import { useUserStore } from '@/store/modules/user'
 import { fetchUserProfile, toUserInfo, type UserProfile } from '@/utils/profile'
@@ -54,6 +55,8 @@ export function useUserProfile() {
 
   /** For a tap after a failure: the page shows at once that it loads. */
   async function retry(): Promise<void> {
+    // What loads brings other buttons there.
+    ignoreSecondTap()
     isRetrying.value = true
     await refreshProfileInfo()
     isRetrying.value = false

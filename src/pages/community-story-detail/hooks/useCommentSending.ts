@@ -45,18 +45,17 @@ export function useCommentSending(
   async function send(): Promise<boolean> {
     const sent = text.value
     const target = replyTo.value
-    const [id, key] = [momentId(), keyOf(target)]
+    const key = keyOf(target)
     if (!sent.trim() || isSending.value) return false
     change(key, { isSending: true })
     const [error] = await (target
       ? replyMomentComment(target.id, sent.trim())
-      : createMomentComment(id, sent.trim()))
+      : createMomentComment(momentId(), sent.trim()))
     change(key, { isSending: false })
     // The story, or the comment, is gone.
     if (error?.code === NOT_FOUND) on.gone()
     if (error) return false
     toastHelper.showToast({ title: '发送成功' })
-    bus.emit('storyCommentsCounted', { id, difference: 1 })
     const hasWrittenOn = drafts.get(key)?.text !== sent
     if (!hasWrittenOn) drafts.delete(key)
     on.sent(target)

@@ -1,6 +1,5 @@
 import { NOT_FOUND } from '@contract/envelope'
 import { usePagedList } from '@/hooks/list/usePagedList'
-import { bus } from '@/kit/bus'
 import {
   deleteMomentComment,
   fetchMomentComments,
@@ -14,7 +13,10 @@ import { optimisticUpdate } from '@/utils/optimistic-update'
 import { toastHelper } from '@/utils/toast'
 
 /** The comments under a story, each with its replies. */
-export function useComments(momentId: () => string, on: { gone: () => void }) {
+export function useComments(
+  momentId: () => string,
+  on: { count: (difference: number) => void; gone: () => void },
+) {
   const list = usePagedList<MomentComment, string>({
     query: () => momentId() || undefined,
     async fetch({ cursor, query, signal }) {
@@ -96,7 +98,7 @@ export function useComments(momentId: () => string, on: { gone: () => void }) {
         comments: page.comments.filter((reply) => reply.id !== id),
       }))
     list.change((comments) => comments.filter((comment) => comment.id !== id))
-    bus.emit('storyCommentsCounted', { id: momentId(), difference: -1 })
+    on.count(-1)
   }
 
   return { list, loadReplies, showThread, toggleLike, remove }

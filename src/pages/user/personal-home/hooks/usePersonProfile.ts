@@ -33,7 +33,6 @@ export function usePersonProfile() {
 
   async function load(): Promise<void> {
     const [order, owner, followsBefore] = [++latestLoad, ownId(), follows]
-    hasFailed.value = false
     const request = isOwn.value ? {} : { user_id: id.value }
     const [, fresh] = await fetchUserProfile(request, { isShowToast: false })
     if (order !== latestLoad || owner !== ownId()) return
@@ -43,6 +42,12 @@ export function usePersonProfile() {
     profile.value = fresh
     remember(fresh)
     if (isOwn.value) user.setUserInfo(toUserInfo(fresh))
+  }
+
+  /** For a tap after a failure: the page shows at once that it loads. */
+  function retry(): void {
+    hasFailed.value = false
+    void load()
   }
 
   bus.on('own-profile-changed', (own) => {
@@ -74,5 +79,5 @@ export function usePersonProfile() {
 
   watch(retries, () => hasFailed.value && void load())
 
-  return { id, isOwn, profile, hasFailed, open, load }
+  return { id, isOwn, profile, hasFailed, open, load, retry }
 }
