@@ -164,11 +164,11 @@ export function useKeyDayLists(chosen: Ref<string>, isPrivate: Ref<boolean>, isI
   /** Shows what was saved at once. Its place and its countdown come with the reload. */
   function showSaved({ id, title, content = '', image_urls = [], is_private }: KeyDayUpdateRequest): void {
     if ((is_private === 1) !== isPrivate.value) return remove(id)
-    // It isn't known any more that there is none.
-    if (!list.items.value.length) return list.reset()
     change((keyDays) =>
       keyDays.map((keyDay) => (keyDay.id === id ? { ...keyDay, title, content, image_urls } : keyDay)),
     )
+    // It isn't known any more that there is none.
+    if (!list.items.value.length) list.reset()
   }
 
   function renewIfFailed(): void {
