@@ -23,7 +23,7 @@ declare module '@/kit/bus' {
     updateShortNote: Moment
     /** Something of a story has changed, wherever it is shown. */
     storyValuesChanged: { id: string; values: Partial<Moment> }
-    /** A comment was sent (1) or deleted (-1) by a page that doesn't know the story's count yet. */
+    /** A comment was sent (1) or deleted (-1) by a page that doesn't know the story's present count. */
     storyCommentsCounted: { id: string; difference: number }
     /** The service has taken a like or a collection, or its end. */
     storyReactionSaved: { id: string; values: Partial<Moment> }

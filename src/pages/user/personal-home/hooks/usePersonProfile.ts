@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { bus } from '@/kit/bus'
+import { ignoreSecondTap } from '@/kit/double-tap'
 import { retries } from '@/kit/views/retry'
 import { useUserStore } from '@/store/modules/user'
 import { fetchUserProfile, toUserInfo, type UserProfile } from '@/utils/profile'
@@ -46,6 +47,8 @@ export function usePersonProfile() {
 
   /** For a tap after a failure: the page shows at once that it loads. */
   function retry(): void {
+    // What loads brings other buttons there.
+    ignoreSecondTap()
     hasFailed.value = false
     void load()
   }
