@@ -125,9 +125,15 @@ export function occurrenceOf(
   const { start_time, end_time } = keyDay
   if (!start_time) return undefined
   const first = parse(start_time)
-  const today = startOfDay((now + CHINA_OFFSET) * 1000)
-  const since = end_time ? today - (startOfDay(parse(end_time)) - startOfDay(first)) : today
-  const times = timesAround(first, Math.max(first, since), keyDay).filter((time) => time >= first)
+  const clock = (now + CHINA_OFFSET) * 1000
+  const today = startOfDay(clock)
+  const end = end_time ? parse(end_time) : first
+  const times = timesAround(first, Math.max(first, today), keyDay).filter((time) => time >= first)
+  // Last night's sleep, once it is over, gives way to tonight's.
+  const isToday = times.some((time) => startOfDay(time) === today)
+  const since = isToday
+    ? Math.min(today, clock - (end - first))
+    : today - (startOfDay(end) - startOfDay(first))
 
   const next = times.find((time) => time >= since)
   if (next !== undefined && wanted !== TIME_DIRECTION.PAST)
