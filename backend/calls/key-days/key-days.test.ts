@@ -78,12 +78,13 @@ it('keeps a sentence apart until it is read, asks for the day, and takes back wh
   await app.ask('key_day/publish', { text: '带两瓶酒', is_private: 0, session_id })
   const before = (await app.ask('key_days/info', { id })).key_day
   expect([before?.category, before?.image_urls]).toEqual([undefined, []])
-  await app.ask('key_day/publish', { text: '改到月底', is_private: 0, session_id })
+  await app.ask('key_day/publish', { text: '改到月底', is_private: 1, session_id })
   expect((await app.ask('key_days/info', { id })).key_day?.ai_status).toBe(3)
+  await app.ask('key_day/is_pin/update', { id, is_pin: true })
   // After a lost answer the app asks again.
   for (let attempt = 0; attempt < 2; attempt++)
     await app.ask('key_day/confirm_or_cancel', { id, is_confirm: false })
-  expect((await app.ask('key_days/info', { id })).key_day).toEqual(before)
+  expect((await app.ask('key_days/info', { id })).key_day).toEqual({ ...before, is_private: 1, is_pin: true })
 })
 
 it('counts "明天" from the day on which it was said', async () => {

@@ -49,9 +49,20 @@ export const newKeyDay = (owner: string, now: number): StoredKeyDay => ({
   created_at: now,
 })
 
+/** A key day as it was before a text that its owner hasn't confirmed. A private one is never shown unasked. */
+export const formerOf = ({ before, is_private }: StoredKeyDay): StoredKeyDay | undefined =>
+  before && { ...before, is_private: before.is_private || is_private }
+
 /** What the caller may see: an heir what is shared. */
 export const visibleKeyDays = ({ state, owner, isHeir }: Caller): StoredKeyDay[] =>
   state.keyDays.filter((keyDay) => keyDay.owner === owner.id && (!isHeir || isKeyDayShared(state, keyDay)))
+
+/** What the user sets by hand also holds if he then cancels what was recognised. */
+function set(caller: Caller, id: string, values: Partial<StoredKeyDay>): void {
+  const { keyDays } = caller.state
+  const { before } = caller.own(keyDays, id)
+  keyDays.change(id, { ...values, ...(before && { before: { ...before, ...values } }) })
+}
 
 const isIn = (category: string, keyDay: StoredKeyDay) =>
   !category ||
@@ -243,11 +254,11 @@ export const keyDays: Handlers<KeyDayCalls> = {
     // The first answer counts: this one comes from an old screen, or a second time.
     if (keyDay.ai_status === KEY_DAY_AI_STATUS.UNKNOWN) return
     if (!is_confirm) {
-      const { before } = keyDay
+      const former = formerOf(keyDay)
       // Its category may have been deleted meanwhile.
-      const category = ownCategory(caller, before?.category ?? '')
-      const is_withheld = keyDay.is_withheld || isCategoryGone(caller, before?.category)
-      if (before) state.keyDays.add({ ...before, category, is_withheld })
+      const category = ownCategory(caller, former?.category ?? '')
+      const is_withheld = keyDay.is_withheld || isCategoryGone(caller, former?.category)
+      if (former) state.keyDays.add({ ...former, category, is_withheld })
       else removeWithAll(state, id)
       return
     }
@@ -255,20 +266,17 @@ export const keyDays: Handlers<KeyDayCalls> = {
     state.keyDays.change(id, settled)
   }),
 
-  'key_day/is_pin/update': call({ id, is_pin: flag }, ({ id, is_pin }, caller) => {
-    const { keyDays } = caller.state
-    keyDays.change(caller.own(keyDays, id).id, { is_pin })
-  }),
+  'key_day/is_pin/update': call({ id, is_pin: flag }, ({ id, is_pin }, caller) =>
+    set(caller, id, { is_pin }),
+  ),
 
-  'key_day/is_private/update': call({ id, is_private: bit }, ({ id, is_private }, caller) => {
-    const { keyDays } = caller.state
-    keyDays.change(caller.own(keyDays, id).id, { is_private })
-  }),
+  'key_day/is_private/update': call({ id, is_private: bit }, ({ id, is_private }, caller) =>
+    set(caller, id, { is_private }),
+  ),
 
   'key_day/category/move': call({ id, category_id: text }, ({ id, category_id }, caller) => {
     const category = ownCategory(caller, category_id)
     if (category_id && !category) throw notFound()
-    const { keyDays } = caller.state
-    keyDays.change(caller.own(keyDays, id).id, { category, is_withheld: false })
+    set(caller, id, { category, is_withheld: false })
   }),
 }
