@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { KEY_DAY_TYPE, REMINDER_TYPE } from '../../../contract/key-days'
+import { KEY_DAY_TYPE, RECURRENT, REMINDER_TYPE } from '../../../contract/key-days'
 import { lunarMonths, toLunar, toSolar } from '../../../contract/lunar'
 import { type App, startTestServices } from '../../test-services'
 import { newKeyDay } from './key-days'
@@ -115,11 +115,15 @@ it('reminds of a key day as it was until its owner confirms what was recognised'
     const { session_id } = services.backend.state.keyDays.find((keyDay) => keyDay.title === title)!
     await app.ask('key_day/publish', { text: '改到下周', is_private: 0, session_id })
   }
+  const eachDay = { recurrent: RECURRENT.DAILY, reminder: { ...reminder, advance_day: 1 } }
+  await app.ask('key_day/update', { id: '', image_urls: [], ...visit, title: '晨跑', ...eachDay })
   await services.app().post('/stand-in/clock', { offset: 36 * 3600_000 })
   sendReminders(services.backend)
   await services.app().post('/stand-in/clock', { offset: 0 })
   const texts = services.backend.state.outbox.values().map(({ text }) => text)
   expect(texts.join()).toMatch(/复诊.*私密日程/)
+  const inTwoDays = todayAt(Date.now() / 1000 + 36 * 3600).add(1, 'day')
+  expect(texts.join()).toContain(`晨跑：${inTwoDays.format('M月D日')}`)
 })
 
 it('takes a limited number of texts for one key day', async () => {

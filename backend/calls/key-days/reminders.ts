@@ -6,6 +6,7 @@ import {
 } from '../../../contract/key-days'
 import type { Backend } from '../../records/backend'
 import type { Message } from '../../records/records'
+import { formerOf } from './key-days'
 import { clockAt, dayOf, type Occurrence, occurrenceOf, readTime } from './occurrences'
 
 /** An alarm clock rings on the phone itself. */
@@ -14,6 +15,9 @@ const WAYS: { [Type in ReminderType]?: Message['way'] } = {
   [REMINDER_TYPE.SMS]: 'sms',
   [REMINDER_TYPE.PHONE]: 'call',
 }
+
+/** In seconds. */
+const DAY = 24 * 3600
 
 const dueAt = ({ at }: Occurrence, { advance_day = 0, time = '10:00' }: KeyDayReminder) =>
   readTime(`${dayOf(readTime(at).subtract(advance_day, 'day'))} ${time}`)
@@ -24,13 +28,15 @@ export function sendReminders(backend: Backend): void {
   const now = Math.floor(backend.now() / 1000)
   const clock = clockAt(now)
   for (const stored of state.keyDays.values()) {
-    // What was recognised counts as soon as its owner has confirmed it.
-    const keyDay = stored.ai_status ? stored.before : stored
+    const keyDay = stored.ai_status ? formerOf(stored) : stored
     if (!keyDay?.reminder || keyDay.reminder.advance_day === -1) continue
     const { id, owner, reminder, created_at } = keyDay
-    const title = keyDay.is_private || stored.is_private ? '私密日程' : keyDay.title
+    const title = keyDay.is_private ? '私密日程' : keyDay.title
+    // Each day's run has a reminder for tomorrow's although today's is still to come.
+    const dayReminded = now + (reminder.advance_day ?? 0) * DAY
+    const beginning = { ...keyDay, end_time: undefined }
     const occurrences = [TIME_DIRECTION.PAST, TIME_DIRECTION.UPCOMING].flatMap(
-      (direction) => occurrenceOf(keyDay, now, direction) ?? [],
+      (direction) => occurrenceOf(beginning, dayReminded, direction) ?? [],
     )
     for (const occurrence of occurrences) {
       const due = dueAt(occurrence, reminder)
