@@ -53,9 +53,16 @@ export const newKeyDay = (owner: string, now: number): StoredKeyDay => ({
 export const formerOf = ({ before, is_private }: StoredKeyDay): StoredKeyDay | undefined =>
   before && { ...before, is_private: before.is_private || is_private }
 
-/** What the caller may see: an heir what is shared. */
-export const visibleKeyDays = ({ state, owner, isHeir }: Caller): StoredKeyDay[] =>
-  state.keyDays.filter((keyDay) => keyDay.owner === owner.id && (!isHeir || isKeyDayShared(state, keyDay)))
+/** What the caller may see: an heir what is shared, and only what its owner has confirmed. */
+export const visibleKeyDays = ({ state, owner, isHeir }: Caller): StoredKeyDay[] => {
+  const own = state.keyDays.filter((keyDay) => keyDay.owner === owner.id)
+  if (!isHeir) return own
+  const isShared = (keyDay: StoredKeyDay) => isKeyDayShared(state, keyDay)
+  return own
+    .filter(isShared)
+    .map((keyDay) => (keyDay.ai_status && formerOf(keyDay)) || keyDay)
+    .filter(isShared)
+}
 
 /** What the user sets by hand also holds if he then cancels what was recognised. */
 function set(caller: Caller, id: string, values: Partial<StoredKeyDay>): void {
