@@ -4,6 +4,7 @@ import { createApp, nextTick } from 'vue'
 import { files } from '@/kit/files'
 import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
+import { retryFailed } from '@/kit/views/retry'
 import { createStores } from '@/store'
 import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
 import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
@@ -111,11 +112,15 @@ test.each([
   expect((storage.get(DRAFT) || undefined)?.content).toBe(draft)
 })
 
-test('an answer that was on its way when the account was closed says nothing about the closing', async () => {
+test('a closing without an answer is asked about again when the network is back, and not forgotten before', async () => {
+  service.answers = { info: service.LOST }
   const user = useUserStore()
   user.setToken('token')
   storage.set('varnel:account:closing', 'closed')
   user.setUserInfo({ id: 'closed' })
-  await nextTick()
+  await pause(20)
   expect(storage.get('varnel:account:closing')).toBe('closed')
+  service.answers = { info: { user: { id: 'closed' } } }
+  retryFailed()
+  await expect.poll(() => storage.get('varnel:account:closing')).toBe('')
 })

@@ -1,6 +1,7 @@
-import { onAppShow } from '@/kit/app'
+import { watch } from 'vue'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
+import { retries } from '@/kit/views/retry'
 import { useUserStore } from '@/store/modules/user'
 import { storeLogoutMessage } from '@/utils/logout-state'
 import { call, NO_ANSWER } from '@/utils/request'
@@ -68,8 +69,10 @@ export function watchClosing(): void {
     else await finish(userId)
   }
   void check()
-  // Only a living session gets a new token. Other answers may have been on their way before the closing.
+  // Only a living session gets a new token.
   bus.on('user:login-success', () => isSending || forgetClosing())
-  onAppShow(check)
+  // Asked soon, because a session that ends much later says nothing about the closing. The answer that brings new user
+  // info may itself be older than the closing.
+  watch([retries, () => user.userInfo], check)
   bus.on('user:session-ended', check)
 }
