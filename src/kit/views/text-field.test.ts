@@ -109,6 +109,34 @@ test('text is in the model while it is composed, and cleaned afterwards', async 
   expect(text.value).toBe('你好世')
 })
 
+test('a digit of another width counts, though the page removes it while it is composed', async () => {
+  await open({ type: 'number' }, (typed) => typed.replace(/\D/g, ''))
+  await ime.compose('１')
+  await ime.commit('１')
+  await expect.poll(() => text.value).toBe('1')
+})
+
+test('a text that is composed beyond the limit is cut when the field loses the focus', async () => {
+  await open({ maxlength: 5 }, undefined, 'abcd', TextArea)
+  await ime.compose('shi')
+  field.blur()
+  await expect.poll(() => text.value).toBe('abcds')
+})
+
+test.each([
+  ['the keyboard keeps the word', () => ime.commit('ok')],
+  ['the field loses the focus', () => Promise.resolve(field.blur())],
+])('what the page has emptied while a word was composed stays empty when %s', async (_, end) => {
+  await open({}, undefined, '', TextArea)
+  await ime.compose('ok')
+  expect(text.value).toBe('ok')
+  text.value = ''
+  await nextTick()
+  await end()
+  await expect.poll(() => field.value).toBe('')
+  expect(text.value).toBe('')
+})
+
 test.each([
   [InputField, ['搜索']],
   [TextArea, []],

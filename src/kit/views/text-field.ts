@@ -23,6 +23,8 @@ export function useTextField(
   { isFocused = () => false, clean = (typed) => typed, confirmKey, confirm }: TextFieldOptions,
 ) {
   let isComposing = false
+  /** While a word is composed: the field's text at its last change, and what the page has made of it. */
+  let composed: { typed: string; taken: string } | undefined
 
   function showModel(): void {
     const field = element.value
@@ -36,8 +38,13 @@ export function useTextField(
 
   async function readField(): Promise<void> {
     const typed = element.value!.value
-    model.value = isComposing ? typed : clean(typed)
-    await nextTick()
+    // "Send" may have emptied the text since; the field shows it until the keyboard has ended its last word.
+    const isReplaced = composed?.typed === typed && composed.taken !== model.value
+    if (!isReplaced) {
+      model.value = isComposing ? typed : clean(typed)
+      await nextTick()
+      composed = isComposing ? { typed, taken: model.value } : undefined
+    }
     showModel()
   }
 
@@ -64,10 +71,12 @@ export function useTextField(
     onInput: readField,
     onCompositionstart: () => {
       isComposing = true
+      composed = { typed: element.value!.value, taken: model.value }
     },
-    onCompositionend: () => {
+    onCompositionend: async () => {
       isComposing = false
-      return readField()
+      await readField()
+      composed = undefined
     },
     onKeydown: (event: KeyboardEvent) => {
       const key = confirmKey()
