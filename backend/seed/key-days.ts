@@ -8,7 +8,7 @@ import {
 } from '../../contract/key-days'
 import { newKeyDay } from '../calls/key-days/key-days'
 import { dayOf, todayAt } from '../calls/key-days/occurrences'
-import { recognise } from '../calls/key-days/recognition'
+import { recognise } from '../calls/key-days/recognition/recognise'
 import { putPicture } from '../calls/objects'
 import { blankCategory } from '../records/blanks'
 import type { StoredKeyDay } from '../records/records'

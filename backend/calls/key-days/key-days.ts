@@ -20,7 +20,9 @@ import { notFound, refuse } from '../refusal'
 import type { Whole } from '../views'
 import { ALL_SHARED, isCategoryGone, isKeyDayShared, ownCategory, UNCATEGORISED } from './categories'
 import { type Occurrence, occurrenceOf, readTime, timeDisplay, writeTime } from './occurrences'
-import { recognise, saidAt, TYPE_NAMES } from './recognition'
+import { TYPE_NAMES } from './recognition/first-sentences'
+import { recognise } from './recognition/recognise'
+import { saidAt } from './recognition/sentence'
 
 const bit = oneOf([0, 1] as const)
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { newKeyDay } from './key-days'
-import { recognise } from './recognition'
+import { newKeyDay } from '../key-days'
+import { recognise } from './recognise'
 
 const REMINDED_A_DAY_BEFORE = { advance_day: 1, time: '10:00', reminder_types: [1] }
 const remindedAt = (time: string) => ({ advance_day: 0, time, reminder_types: [1] })
@@ -71,8 +71,14 @@ it.each([
   ['明天开会，提醒我', '开会', '2026-01-16 00:00:00', { reminder: remindedAt('10:00') }],
   ['明天0点抢票，提醒我', '抢票', '2026-01-16 00:00:00', { reminder: remindedAt('00:00') }],
   ['明天9点开会，提醒我', '开会', '2026-01-16 09:00:00', { reminder: remindedAt('09:00') }],
-  ['明天15点开会，提醒我', '开会', '2026-01-16 15:00:00', { reminder: remindedAt('10:00') }],
-  [['明天15点开会，提醒我', '改到早上8点'], '开会', '2026-01-16 08:00:00', { reminder: remindedAt('08:00') }],
+  ['明天15点开会，提醒我', '开会', '2026-01-16 15:00:00', { reminder: remindedAt('15:00') }],
+  [
+    '明天17点的飞机，提醒我带护照',
+    '的飞机，带护照',
+    '2026-01-16 17:00:00',
+    { reminder: remindedAt('10:00') },
+  ],
+  [['下周开会，提醒我', '周三早上8点'], '开会', '2026-01-21 08:00:00', { reminder: remindedAt('08:00') }],
   ['今天下午3点开会，提醒我', '开会', '2026-01-15 15:00:00', { reminder: remindedAt('15:00') }],
   ['后天开会，提前半天提醒', '开会，提前半天', '2026-01-17 00:00:00', { ai_status: 3 }],
   [LONG, LONG.slice(2, 32), '2026-01-16 00:00:00', { content: LONG }],

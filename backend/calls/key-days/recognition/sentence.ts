@@ -1,102 +1,15 @@
-/** The played assistant that turns a sentence into a key day: "明天10点开会，提前1小时短信提醒". */
+/** A text, and which day and time it names. */
 import type { Dayjs } from 'dayjs'
-import {
-  DAY_TYPE,
-  KEY_DAY_AI_STATUS,
-  KEY_DAY_TYPE,
-  type KeyDayReminder,
-  type KeyDayType,
-  RECURRENT,
-  type Recurrent,
-  REMINDER_TYPE,
-} from '../../../contract/key-days'
-import { toLunar, toSolar } from '../../../contract/lunar'
-import type { StoredKeyDay } from '../../records/records'
-import { clockAt, dayOf, readTime, todayAt, writeTime } from './occurrences'
-
-export const TYPE_NAMES = new Map<KeyDayType, string>([
-  [KEY_DAY_TYPE.BIRTHDAY, '生日'],
-  [KEY_DAY_TYPE.ANNIVERSARY, '纪念日'],
-  [KEY_DAY_TYPE.SCHEDULE, '日程'],
-  [KEY_DAY_TYPE.MOOD, '心情'],
-])
-
-const TYPE_WORDS: [RegExp, KeyDayType][] = [
-  [/生日/, KEY_DAY_TYPE.BIRTHDAY],
-  [/纪念日|周年/, KEY_DAY_TYPE.ANNIVERSARY],
-  [/心情|开心|难过/, KEY_DAY_TYPE.MOOD],
-]
-
-const RECURRENT_WORDS: [RegExp, Recurrent][] = [
-  [/每天/, RECURRENT.DAILY],
-  [/每周/, RECURRENT.WEEKLY],
-  [/每个?月/, RECURRENT.MONTHLY],
-  [/每年/, RECURRENT.YEARLY],
-]
-
-const WAYS = { 短信: REMINDER_TYPE.SMS, 电话: REMINDER_TYPE.PHONE, 闹钟: REMINDER_TYPE.ALARM_CLOCK }
+import { toLunar, toSolar } from '../../../../contract/lunar'
+import type { StoredKeyDay } from '../../../records/records'
+import { dayOf, readTime } from '../occurrences'
+import { plain } from './plain-words'
 
 const RELATIVE_DAYS = { 大前天: -3, 前天: -2, 昨天: -1, 今天: 0, 每天: 0, 明天: 1, 后天: 2, 大后天: 3 }
 
 const RELATIVE_YEARS = { 大前: -3, 前: -2, 去: -1, 今: 0, 明: 1, 后: 2, 大后: 3 }
 
-const LONGEST_TITLE = 30
-const REMINDER_TIME = '10:00'
-const QUESTION = '是哪一天呢？'
-
-const wordIn = <T>(words: [RegExp, T][], text: string) => words.find(([word]) => word.test(text))?.[1]
-
-const NUMERALS = '零一二三四五六七八九'
-const digitsOf = (numerals: string) =>
-  numerals.replace(/./g, (numeral) =>
-    String(NUMERALS.indexOf(numeral.replace('〇', '零').replace('两', '二'))),
-  )
-
-/** "一百二十" is "120". What is no number stays. */
-function numberOf(numerals: string): string {
-  const found = /^(?:(.)百)?零?(?:(.?)(十))?(.?)$/.exec(numerals)
-  if (!found) return numerals
-  const [, hundreds = '', tens = '', isTens, ones = ''] = found
-  return String(
-    Number(digitsOf(hundreds)) * 100 +
-      (isTens ? Number(digitsOf(tens) || 1) * 10 : 0) +
-      Number(digitsOf(ones)),
-  )
-}
-
-const NUMBER = '[一二两三四五六七八九十百零]{1,6}'
-const COUNTED = new RegExp(
-  `(?<![有早晚快慢多周])${NUMBER}(?=个?半?(?:[天点月日号]|小时|分钟)|(?:周|年|个月)[之以]?[前后])`,
-  'g',
-)
-const DATED = new RegExp(
-  `(?<=\\d月(?:农历)?)${NUMBER}|(?<=\\d点)(?:零[一二三四五六七八九]|[二三四五]?十[一二三四五六七八九]?)`,
-  'g',
-)
-
-/** One way of writing for what people say in several: "今晚八点半" is "今天晚上8点半". */
-const plain = (text: string) =>
-  text
-    .replace(/([今明昨])([早晚])上?/g, '$1天$2上')
-    .replace(/星期|礼拜/g, '周')
-    .replace(/廿/g, '二十')
-    .replace(/[零〇一二三四五六七八九]{4}(?=年)/g, digitsOf)
-    .replace(/(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})日?/g, '$1年$2月$3日')
-    .replace(/(?<!农历|阴历)(?=[正冬腊]月)/g, '农历')
-    .replace(/正月/g, '1月')
-    .replace(/冬月/g, '11月')
-    .replace(/腊月/g, '12月')
-    .replace(COUNTED, numberOf)
-    .replace(/(?<=\d月)初/g, '农历')
-    .replace(DATED, numberOf)
-    .replace(/(?<=点)[一三]刻/g, (quarters) => (quarters === '一刻' ? '15分' : '45分'))
-    .replace(/(\d{1,2})个半小时/g, (_, hours) => `${Number(hours) * 60 + 30}分钟`)
-    .replace(/半个?小时/g, '30分钟')
-    .replace(/(?<![\d-])(\d{1,2})[-~～到至](?=\d{1,2}([号日点]))/g, '$1$2到')
-    .replace(/(\d{1,3}个?(?:天|小时|分钟))前(?=提醒)/g, '提前$1')
-    .replace(/(?<!提)前(?=\d{1,3}个?(?:天|小时|分钟)提醒)/g, '提前')
-
-const PART_OF_DAY = '凌晨|早上|早晨|清晨|上午|中午|下午|傍晚|晚上|夜里|夜晚|深夜|半夜'
+export const PART_OF_DAY = '凌晨|早上|早晨|清晨|上午|中午|下午|傍晚|晚上|夜里|夜晚|深夜|半夜'
 
 /** "到5点", "到周五" behind a beginning; not "改到周五". */
 const END = new RegExp(
@@ -108,7 +21,7 @@ const TAKEN = '\0'
 const blank = (piece: string) => TAKEN.repeat(piece.length)
 
 /** A text out of which piece after piece is taken; what is left becomes the title. */
-class Sentence {
+export class Sentence {
   title: string
   /** The same without what no rule may read. */
   unread: string
@@ -141,7 +54,7 @@ class Sentence {
   }
 }
 
-interface FoundDay {
+export interface FoundDay {
   day: Dayjs
   isLunar?: boolean
   /** "下周" names no day: the user has to confirm it. */
@@ -249,8 +162,12 @@ const vagueDays: DayWords[] = [
 const UNITS = { 天: 'day', 日: 'day', 周: 'week', 个月: 'month', 年: 'year' } as const
 const DISTANCE = /(?<![\d月])(\d{1,3})(天|日|周|个月|年)[之以]?([前后])的?/g
 
-function dayIn(sentence: Sentence, today: Dayjs): FoundDay | undefined {
-  const isLunar = sentence.take(/农历|阴历/g).length > 0
+export function dayIn(
+  sentence: Sentence,
+  today: Dayjs,
+  { isThere = false, isLunar: wasLunar = false } = {},
+): FoundDay | undefined {
+  const isLunar = sentence.take(/农历|阴历/g).length > 0 || wasLunar
   const distances = sentence.take(DISTANCE).map(({ 0: words, 1: count, 2: unit, 3: direction, index }) => ({
     index,
     end: index + words.length,
@@ -262,7 +179,7 @@ function dayIn(sentence: Sentence, today: Dayjs): FoundDay | undefined {
     const found = kinds.flatMap(([kind, read]) =>
       sentence.take(kind).flatMap((match) => {
         const there = distances.find(({ end }) => end === match.index)
-        const day = read(match, { today: there?.day ?? today, isThere: Boolean(there), isLunar })
+        const day = read(match, { today: there?.day ?? today, isThere: isThere || Boolean(there), isLunar })
         return day ? { index: match.index, ...day } : []
       }),
     )
@@ -287,7 +204,7 @@ function hourOf(part: string, hour: number): number {
 }
 
 /** Minutes since midnight. */
-function timeIn(sentence: Sentence): number | undefined {
+export function timeIn(sentence: Sentence): number | undefined {
   const time = sentence.choose(sentence.take(TIME))
   if (!time) return undefined
   const [, part = '', digits, minute, half, minutes] = time
@@ -295,34 +212,6 @@ function timeIn(sentence: Sentence): number | undefined {
   // "明天夜里2点" may be this night or the next.
   if (hour > 24) sentence.isUnclear = true
   return hour * 60 + (half ? 30 : Number(minute ?? minutes ?? 0))
-}
-
-type MakeReminder = (start: Dayjs, hasTime: boolean, clock: Dayjs) => KeyDayReminder
-
-/** `undefined` when the sentence doesn't speak of one. */
-function reminderIn(sentence: Sentence): MakeReminder | undefined {
-  const way = /(短信|电话|闹钟)提醒/.exec(sentence.unread)?.[1] as keyof typeof WAYS | undefined
-  const advance = sentence.take(/提前(\d{1,3})个?(天|小时|分钟)(?!半)/g).at(-1)
-  const isAsked = sentence.take(/(?:请|记得)?[用发打]?(?:短信|电话|闹钟)?提醒(?:我|一下)*/g).length > 0
-  if (!advance && !isAsked) return undefined
-  const reminder_types = [way ? WAYS[way] : REMINDER_TYPE.OFFLINE_PUSH]
-  const [, amount, unit] = advance ?? []
-  if (!unit || unit === '天')
-    return (start, hasTime, clock) => {
-      const usual = readTime(`${dayOf(start)} ${REMINDER_TIME}`)
-      // The usual time comes after the start, or is over already.
-      const isTooLate = !advance && hasTime && (start.isBefore(usual) || usual.isBefore(clock))
-      return {
-        advance_day: Number(amount ?? 0),
-        time: isTooLate ? start.format('HH:mm') : REMINDER_TIME,
-        reminder_types,
-      }
-    }
-  return (start) => {
-    const at = start.subtract(Number(amount), unit === '小时' ? 'hour' : 'minute')
-    const advance_day = start.startOf('day').diff(at.startOf('day'), 'day')
-    return { advance_day, time: at.format('HH:mm'), reminder_types }
-  }
 }
 
 /** Words of time that no rule above has taken: whatever day was read, the user has to confirm it. */
@@ -337,7 +226,10 @@ const UNREAD = {
   leapMonth: /闰/,
 }
 
-const titleOf = (rest: string) =>
+export const isUnclear = (sentence: Sentence): boolean =>
+  sentence.isUnclear || Object.values(UNREAD).some((words) => words.test(sentence.unread))
+
+export const titleOf = (rest: string) =>
   rest
     .replaceAll(TAKEN, '')
     .replace(/每个?[天周月年]/g, '')
@@ -348,56 +240,3 @@ const titleOf = (rest: string) =>
 /** When each text was given, in seconds. Old records don't tell. */
 export const saidAt = ({ texts, said_at, created_at }: StoredKeyDay): number[] =>
   texts.map((_, index) => said_at?.[index] ?? created_at)
-
-/**
- * What the texts of a key day's session say, taken together. What they leave open stays as it was; a day that nobody
- * has named yet is asked for.
- */
-export function recognise(keyDay: StoredKeyDay, now: number): Partial<StoredKeyDay> {
-  const text = keyDay.texts.join('，')
-  if (!/[\p{L}\p{N}]/u.test(text)) return { ai_status: KEY_DAY_AI_STATUS.FAILED }
-
-  const sentences = keyDay.texts.map((text) => new Sentence(plain(text)))
-  /** A later text corrects an earlier one. */
-  const read = <T>(find: (sentence: Sentence) => T | undefined) =>
-    sentences.map(find).findLast((found) => found !== undefined)
-  const known = keyDay.start_time ? readTime(keyDay.start_time) : undefined
-  const reminder = read(reminderIn)
-  const time = read(timeIn)
-  const saidTimes = saidAt(keyDay)
-  const days = sentences.map((sentence, index) => dayIn(sentence, todayAt(saidTimes[index]!)))
-  const named = days.findLastIndex(Boolean)
-  const found = days[named]
-  // What came before the day that counts is settled by it.
-  const isUnclear = sentences
-    .slice(named)
-    .some(
-      (sentence) => sentence.isUnclear || Object.values(UNREAD).some((words) => words.test(sentence.unread)),
-    )
-  const day = found?.day ?? known?.startOf('day')
-
-  const type = wordIn(TYPE_WORDS, text) ?? (keyDay.type || KEY_DAY_TYPE.SCHEDULE)
-  const isYearly = type === KEY_DAY_TYPE.BIRTHDAY || type === KEY_DAY_TYPE.ANNIVERSARY
-  const title = titleOf(sentences.map(({ title }) => title).join('，'))
-  // What doesn't fit the title stands in the notes, unless these hold something else. A new date adds nothing to them.
-  const notes = keyDay.texts.filter((_, index) => titleOf(sentences[index]!.title)).join('，')
-  const isLost = title.length > LONGEST_TITLE && notes.startsWith(keyDay.content)
-  const recognised = {
-    type,
-    title: title.slice(0, LONGEST_TITLE) || keyDay.title || TYPE_NAMES.get(type)!,
-    content: isLost ? notes : keyDay.content,
-    recurrent: wordIn(RECURRENT_WORDS, text) ?? (isYearly ? RECURRENT.YEARLY : keyDay.recurrent),
-  }
-  if (!day) return { ...recognised, ai_status: KEY_DAY_AI_STATUS.PENDING, ask: QUESTION }
-
-  const minutes = time ?? (known ? known.hour() * 60 + known.minute() : 0)
-  const start = day.add(minutes, 'minute')
-  return {
-    ...recognised,
-    day_type: found ? (found.isLunar ? DAY_TYPE.LUNAR : DAY_TYPE.SOLAR) : keyDay.day_type,
-    start_time: writeTime(start),
-    end_time: known && keyDay.end_time && writeTime(readTime(keyDay.end_time).add(start.diff(known))),
-    reminder: reminder?.(start, time !== undefined || minutes > 0, clockAt(now)) ?? keyDay.reminder,
-    ai_status: found?.isVague || isUnclear ? KEY_DAY_AI_STATUS.ANALYZED : KEY_DAY_AI_STATUS.UNKNOWN,
-  }
-}

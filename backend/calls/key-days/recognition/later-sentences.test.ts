@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest'
+import type { ReminderType } from '../../../../contract/key-days'
+import type { StoredKeyDay } from '../../../records/records'
+import { newKeyDay } from '../key-days'
+import { recognise } from './recognise'
+
+const reminded = (advance_day: number, time: string, ...reminder_types: ReminderType[]) => ({
+  reminder: { advance_day, time, reminder_types },
+})
+
+/** A Thursday, 11 o'clock in China. */
+const NOW = Date.UTC(2026, 0, 15, 3) / 1000
+
+const birthday: StoredKeyDay = {
+  ...newKeyDay('somebody', NOW),
+  ...{ type: 1, title: '外婆生日', content: '长寿面', recurrent: 4 },
+  ...{ day_type: 1, start_time: '1950-09-26 00:00:00', ...reminded(1, '10:00', 1, 2) },
+}
+const dentist: StoredKeyDay = {
+  ...newKeyDay('somebody', NOW),
+  ...{ type: 3, title: '看牙医', content: '', location: '口腔医院', ...reminded(0, '10:00', 1) },
+  start_time: '2026-02-02 15:00:00',
+}
+
+it.each([
+  // Of the reminder only that changes which is spoken of.
+  ['加一个短信提醒', birthday, reminded(1, '10:00', 1, 2, 3)],
+  ['改成短信提醒', birthday, reminded(1, '10:00', 3)],
+  ['不要闹钟了', birthday, reminded(1, '10:00', 1)],
+  ['不用提醒我了', birthday, { reminder: undefined }],
+  ['提前3天晚上8点提醒', birthday, reminded(3, '20:00', 1, 2)],
+  ['2点半提醒我', dentist, reminded(0, '14:30', 1)],
+  ['2月1日晚上8点提醒我', dentist, reminded(1, '20:00', 1)],
+  // A plain correction is carried out at once. What is close to the start moves with it.
+  [
+    '改到4点',
+    { ...dentist, end_time: '2026-02-02 16:00:00' },
+    { start_time: '2026-02-02 16:00:00', end_time: '2026-02-02 17:00:00' },
+  ],
+  ['改到上午9点', dentist, { start_time: '2026-02-02 09:00:00', ...reminded(0, '09:00', 1) }],
+  [
+    '时间改成4点吧',
+    { ...dentist, ...reminded(0, '14:30', 2) },
+    { start_time: '2026-02-02 16:00:00', ...reminded(0, '15:30', 2) },
+  ],
+  ['每周，不对，改成每年', dentist, { recurrent: 4 }],
+  // So is a mere note.
+  ['带病历，给妈妈打个电话', dentist, { content: '带病历，给妈妈打个电话' }],
+  ['和小王吃饭', { ...dentist, title: '日程' }, { title: '和小王吃饭' }],
+  // Whatever else moves the day or the time is asked.
+  ['4点前要离开', dentist, { start_time: '2026-02-02 16:00:00', content: '4点前要离开', ai_status: 3 }],
+  ['改到8点', dentist, { start_time: '2026-02-02 20:00:00', ai_status: 3 }],
+  ['取消看牙医', dentist, { content: '取消看牙医', ai_status: 3 }],
+  ['晚上8点提醒我', dentist, { ...reminded(0, '20:00', 1), ai_status: 3 }],
+  [
+    '2月3日提醒我拿药',
+    dentist,
+    { start_time: '2026-02-03 15:00:00', content: '2月3日提醒我拿药', ai_status: 3 },
+  ],
+  ['改到9月27日', birthday, { start_time: '1950-11-06 00:00:00', day_type: 1, ai_status: 3 }],
+  ['9月20日提醒我', birthday, { ...reminded(5, '10:00', 1, 2), ai_status: 3 }],
+  ['明天不用提醒我', dentist, { content: '明天不用提醒我', ai_status: 3 }],
+])('hears "%s"', (text, before, changes) => {
+  const asked = { ...before, before, texts: [text], said_at: [NOW] }
+  expect({ ...asked, ...recognise(asked, NOW) }).toEqual({ ...asked, ...changes })
+})
