@@ -55,9 +55,11 @@ export function useKeyDayV3DetailSync(
     const { ai_status } = answer.key_day
     const wasAnalyzing = isAnalyzing.value
     const hasFailed = wasAnalyzing && ai_status === KEY_DAY_AI_STATUS.FAILED
-    if (asked) fillForm(answer.key_day, { keepTyped: true })
-    else if (loadState.value !== 'ready') fillForm(answer.key_day)
-    else if (ai_status !== KEY_DAY_AI_STATUS.ANALYZING) takeOver(answer.key_day)
+    if (loadState.value !== 'ready') fillForm(answer.key_day)
+    else if (ai_status !== KEY_DAY_AI_STATUS.ANALYZING) {
+      if (asked) fillForm(answer.key_day, { keepTyped: true })
+      else takeOver(answer.key_day)
+    }
     // The user can change the sentence and send it again.
     if (hasFailed && asked) restoreForm(asked)
     aiAskPlaceholder.value = answer.ask

@@ -147,9 +147,16 @@ test.each([
     { date: '2026-12-25', dayType: DAY_TYPE.LUNAR },
   ],
   ['with a date takes away the old end', { type: 3 }, { date: '2026-03-05 09:30:00', endDate: '' }],
+  ['adds to notes that are not saved yet', { content: '带病历' }, { content: '挂号\n带病历' }],
 ])('a sentence %s', (_, recognised, expected) => {
   const { form, fillForm } = makeForm()
-  Object.assign(form, { type: 3, dayType: DAY_TYPE.LUNAR, date: '2026-12-25', endDate: '2026-12-26' })
+  Object.assign(form, {
+    type: 3,
+    dayType: DAY_TYPE.LUNAR,
+    date: '2026-12-25',
+    endDate: '2026-12-26',
+    content: '挂号',
+  })
   fillForm(stored(recognised), { keepTyped: true })
   expect(form).toMatchObject(expected)
 })

@@ -25,7 +25,7 @@ import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
 
 export const MAX_IMAGES = 9
-const KEPT_IF_NOT_FOUND = ['sessionId', 'title', 'content', 'location', 'currentCategoryId'] as const
+const KEPT_IF_NOT_FOUND = ['sessionId', 'title', 'location', 'currentCategoryId'] as const
 const FURTHEST_REMINDER = 30
 
 const hours = Array.from({ length: 24 }, (_, hour) => String(hour))
@@ -155,10 +155,14 @@ export function useKeyDayV3Form() {
   /** With `keepTyped`, what the user has entered stays where the key day has nothing. */
   function fillForm(keyDay: KeyDay, { keepTyped = false } = {}): void {
     const typed = { ...form }
+    const known = loaded.content
     loaded = shownFieldsOf(keyDay, form.type)
     Object.assign(form, loaded, { aiText: '' })
     if (!keepTyped) return void (openedIn = loaded.currentCategoryId)
     for (const name of KEPT_IF_NOT_FOUND) form[name] ||= typed[name]
+    // A sentence only adds to the notes, also to those that aren't saved yet.
+    const added = loaded.content.startsWith(known) ? loaded.content.slice(known.length) : loaded.content
+    form.content = [typed.content, added.trim()].filter(Boolean).join('\n')
     const { date, endDate, dayType } = typed
     if (!loaded.date) Object.assign(form, { date, endDate, dayType })
     form.isPrivate ||= typed.isPrivate
