@@ -128,12 +128,15 @@ export function occurrenceOf(
   const clock = (now + CHINA_OFFSET) * 1000
   const today = startOfDay(clock)
   const end = end_time ? parse(end_time) : first
-  const times = timesAround(first, Math.max(first, today), keyDay).filter((time) => time >= first)
+  /** What began then ends today. */
+  const earliest = today - (startOfDay(end) - startOfDay(first))
+  const times = [...new Set([earliest, today])]
+    .flatMap((middle) => timesAround(first, Math.max(first, middle), keyDay))
+    .filter((time) => time >= first)
+    .toSorted((one, other) => one - other)
   // Last night's sleep, once it is over, gives way to tonight's.
   const isToday = times.some((time) => startOfDay(time) === today)
-  const since = isToday
-    ? Math.min(today, clock - (end - first))
-    : today - (startOfDay(end) - startOfDay(first))
+  const since = isToday ? Math.min(today, clock - (end - first)) : earliest
 
   const next = times.find((time) => time >= since)
   if (next !== undefined && wanted !== TIME_DIRECTION.PAST)

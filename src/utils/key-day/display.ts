@@ -46,11 +46,13 @@ export function keyDayDateText(keyDay: KeyDay, today: string): string {
 
 /** Whether it has begun today, or earlier and not ended. */
 export function isKeyDayUnderWay(keyDay: KeyDay, today: string): boolean {
-  const { start_time, end_time } = keyDay
+  const { start_time, end_time, time_display } = keyDay
   const now = dayjs()
   const isLasting = start_time && end_time && !now.isBefore(start_time) && !now.isAfter(end_time)
   const isToday = getKeyDayDiffDays(keyDay, today) === 0
-  return Boolean(isLasting) || (isToday && !now.isBefore(start_time))
+  // One that recurs begins anew on the day that the service names: "2026.12.27".
+  const shown = dayjs(`${time_display.date_text.replaceAll('.', '-')} ${dayjs(start_time).format('HH:mm')}`)
+  return Boolean(isLasting) || (isToday && !now.isBefore(shown.isValid() ? shown : start_time))
 }
 
 /** The service is still reading it, or lacks information. */
