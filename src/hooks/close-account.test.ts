@@ -1,5 +1,5 @@
 import '@/kit/stand-ins'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createApp, nextTick } from 'vue'
 import { files } from '@/kit/files'
 import { pause } from '@/kit/pause'
@@ -110,6 +110,17 @@ test.each([
   await expect.poll(() => storage.get('varnel:account:closing')).toBe('')
   await expect.poll(() => storage.get('varnel:logout:sessions')).toEqual([])
   expect((storage.get(DRAFT) || undefined)?.content).toBe(draft)
+})
+
+test('offline no closing leaves the phone, so none is expected', async () => {
+  const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  service.answers = { close: service.LOST, info: service.LOST }
+  const user = useUserStore()
+  user.setToken('token')
+  user.setUserInfo({ id: 'living' })
+  expect(await closeAccount()).toBe(false)
+  expect(storage.get('varnel:account:closing')).toBe('')
+  online.mockRestore()
 })
 
 test('a closing without an answer is asked about again when the network is back, and not forgotten before', async () => {

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
-import { retries } from '@/kit/views/retry'
+import { isOffline, retries } from '@/kit/views/retry'
 import { useUserStore } from '@/store/modules/user'
 import { storeLogoutMessage } from '@/utils/logout-state'
 import { call, NO_ANSWER } from '@/utils/request'
@@ -37,7 +37,7 @@ export async function closeAccount(): Promise<boolean> {
   const user = useUserStore()
   const userId = user.userInfo?.id ?? ''
   const wasSentBefore = userId !== '' && closingUser() === userId
-  markClosing(userId)
+  if (!isOffline()) markClosing(userId)
   isSending = true
   const [error] = await call('account/close', {}, { isShowToast: true })
   isSending = false

@@ -10,3 +10,6 @@ const RETRY_TIMES = [0, 1000, 5000]
 
 window.addEventListener('online', () => RETRY_TIMES.forEach((delay) => setTimeout(retryFailed, delay)))
 onAppShow(retryFailed)
+
+/** Surely: then nothing that is sent leaves the phone. */
+export const isOffline = (): boolean => !navigator.onLine
