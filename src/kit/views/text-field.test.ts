@@ -137,6 +137,23 @@ test.each([
   expect(text.value).toBe('')
 })
 
+test('what the page has emptied stays empty when Safari ends a word, which it removes and inserts', async () => {
+  await open({}, undefined, '', TextArea)
+  const happen = async (type: string, value: string, inputType = '') => {
+    field.value = value
+    field.dispatchEvent(Object.defineProperty(new Event(type), 'inputType', { value: inputType }))
+    await nextTick()
+  }
+  await happen('compositionstart', '')
+  await happen('input', 'ok', 'insertCompositionText')
+  text.value = ''
+  await nextTick()
+  await happen('input', '', 'deleteCompositionText')
+  await happen('input', 'ok', 'insertFromComposition')
+  await happen('compositionend', 'ok')
+  expect([text.value, field.value]).toEqual(['', ''])
+})
+
 test.each([
   [InputField, ['搜索']],
   [TextArea, []],

@@ -38,7 +38,7 @@ export function useTextField(
 
   async function readField(): Promise<void> {
     const typed = element.value!.value
-    // "Send" may have emptied the text since; the field shows it until the keyboard has ended its last word.
+    // The keyboard ends the last word after "send" has emptied the text.
     const isReplaced = composed?.typed === typed && composed.taken !== model.value
     if (!isReplaced) {
       model.value = isComposing ? typed : clean(typed)
@@ -68,7 +68,10 @@ export function useTextField(
 
   const listeners = {
     onBeforeinput: cleanPasted,
-    onInput: readField,
+    // Safari ends a word by removing and inserting it.
+    onInput: (event: Event) => {
+      if ((event as InputEvent).inputType !== 'deleteCompositionText') return readField()
+    },
     onCompositionstart: () => {
       isComposing = true
       composed = { typed: element.value!.value, taken: model.value }
