@@ -25,7 +25,6 @@ import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
 
 export const MAX_IMAGES = 9
-const KEPT_IF_NOT_FOUND = ['sessionId', 'title', 'location', 'currentCategoryId'] as const
 const FURTHEST_REMINDER = 30
 
 const hours = Array.from({ length: 24 }, (_, hour) => String(hour))
@@ -152,17 +151,21 @@ export function useKeyDayV3Form() {
     return { ...fields, type: shownType, recurrent: fields.recurrent || usualRecurrentOf(shownType) }
   }
 
-  /** With `keepTyped`, what the user has entered stays where the key day has nothing. */
+  /** With `keepTyped`, what the user has entered stays, unless the service has changed the same. */
   function fillForm(keyDay: KeyDay, { keepTyped = false } = {}): void {
     const typed = { ...form }
-    const known = loaded.content
+    const before = loaded
     loaded = shownFieldsOf(keyDay, form.type)
     Object.assign(form, loaded, { aiText: '' })
     if (!keepTyped) return void (openedIn = loaded.currentCategoryId)
-    for (const name of KEPT_IF_NOT_FOUND) form[name] ||= typed[name]
-    // A sentence only adds to the notes, also to those that aren't saved yet.
-    const added = loaded.content.startsWith(known) ? loaded.content.slice(known.length) : loaded.content
-    form.content = [typed.content, added.trim()].filter(Boolean).join('\n')
+    const [old, now] = [versionOf(before), versionOf(loaded)]
+    for (const name of Object.keys(now) as (keyof typeof now)[])
+      if (now[name] === old[name]) Object.assign(form, { [name]: typed[name] })
+    // A sentence only adds to the notes.
+    if (typed.content !== before.content) {
+      const added = loaded.content.replace(before.content, '').replace(/^[\s，]+/, '')
+      form.content = [typed.content, added].filter(Boolean).join('\n')
+    }
     const { date, endDate, dayType } = typed
     if (!loaded.date) Object.assign(form, { date, endDate, dayType })
     form.isPrivate ||= typed.isPrivate
