@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { REASON } from '../../contract/envelope'
+import { KEY_DAY_AI_STATUS } from '../../contract/key-days'
 import type { Shareable } from '../../contract/wire'
 import { blankCategory, blankTag } from '../records/blanks'
 import { SHEN_FANG } from '../seed/accounts'
@@ -43,6 +44,10 @@ it('shows an heir what is shared and nothing else, and lets him change nothing',
   })
   for (const { id, tags } of state.moments.filter(({ owner }) => owner === secretTag.owner))
     state.moments.change(id, { tags: [...tags, secretTag.id] })
+
+  // Its owner hasn't confirmed yet what he said later.
+  const before = state.keyDays.find(({ title }) => title === '小满出生')!
+  state.keyDays.change(before.id, { title: '小满', ai_status: KEY_DAY_AI_STATUS.ANALYZED, before })
 
   const app = await heir()
   const moments = (await app.ask('moments', {})).moments!

@@ -55,19 +55,17 @@ export const newKeyDay = (owner: string, now: number): StoredKeyDay => ({
 export const formerOf = ({ before, is_private }: StoredKeyDay): StoredKeyDay | undefined =>
   before && { ...before, is_private: before.is_private || is_private }
 
-/** What the caller may see: an heir what is shared, and only what its owner has confirmed. */
+/** What the caller may see: an heir what is shared, as its owner has confirmed it. */
 export const visibleKeyDays = ({ state, owner, isHeir }: Caller): StoredKeyDay[] => {
   const own = state.keyDays.filter((keyDay) => keyDay.owner === owner.id)
   if (!isHeir) return own
-  const isShared = (keyDay: StoredKeyDay) => isKeyDayShared(state, keyDay)
   return own
-    .filter(isShared)
-    .map((keyDay) => (keyDay.ai_status && formerOf(keyDay)) || keyDay)
-    .filter(isShared)
+    .flatMap((keyDay) => (keyDay.ai_status ? (formerOf(keyDay) ?? []) : keyDay))
+    .filter((keyDay) => isKeyDayShared(state, keyDay))
 }
 
 /** What the user sets by hand also holds if he then cancels what was recognised. */
-function set(caller: Caller, id: string, values: Partial<StoredKeyDay>): void {
+function setByHand(caller: Caller, id: string, values: Partial<StoredKeyDay>): void {
   const { keyDays } = caller.state
   const { before } = caller.own(keyDays, id)
   keyDays.change(id, { ...values, ...(before && { before: { ...before, ...values } }) })
@@ -208,15 +206,17 @@ export const keyDays: Handlers<KeyDayCalls> = {
       const known = state.keyDays.find((one) => one.owner === user.id && one.session_id === session_id)
       const keyDay = known ?? newKeyDay(user.id, now)
       if (keyDay.texts.length >= MOST_TEXTS) refuse('补充内容过多，请直接编辑')
+      const before = known?.ai_status ? known.before : known
+      const category = ownCategory(caller, category_id)
       state.keyDays.add({
         ...keyDay,
         is_private,
-        category: ownCategory(caller, category_id),
+        category,
         is_withheld: keyDay.is_withheld || isCategoryGone(caller, category_id),
         image_urls,
         texts: [...keyDay.texts, text],
         said_at: [...saidAt(keyDay), now],
-        before: known?.ai_status ? known.before : known,
+        before: before && { ...before, ...(category && { category, is_withheld: false }) },
         ai_status: KEY_DAY_AI_STATUS.ANALYZING,
       })
       const ends_at = (backend.now() + state.settings.recognition_ms) / 1000
@@ -276,16 +276,16 @@ export const keyDays: Handlers<KeyDayCalls> = {
   }),
 
   'key_day/is_pin/update': call({ id, is_pin: flag }, ({ id, is_pin }, caller) =>
-    set(caller, id, { is_pin }),
+    setByHand(caller, id, { is_pin }),
   ),
 
   'key_day/is_private/update': call({ id, is_private: bit }, ({ id, is_private }, caller) =>
-    set(caller, id, { is_private }),
+    setByHand(caller, id, { is_private }),
   ),
 
   'key_day/category/move': call({ id, category_id: text }, ({ id, category_id }, caller) => {
     const category = ownCategory(caller, category_id)
     if (category_id && !category) throw notFound()
-    set(caller, id, { category, is_withheld: false })
+    setByHand(caller, id, { category, is_withheld: false })
   }),
 }
