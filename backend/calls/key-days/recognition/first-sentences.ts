@@ -49,7 +49,7 @@ export function reminderFor(start: Dayjs, hasTime: boolean, told: Reminding, clo
   const isUsual =
     told.days !== undefined ||
     !hasTime ||
-    (told.isForBefore && usual.isBefore(start) && !usual.isBefore(clock))
+    (told.isInTheMorning && usual.isBefore(start) && !usual.isBefore(clock))
   return {
     advance_day: told.days ?? 0,
     time: isUsual ? REMINDER_TIME : start.format('HH:mm'),
@@ -93,7 +93,7 @@ export function readFirstSentences(keyDay: StoredKeyDay, now: number) {
   if (!day) return { ...recognised, ai_status: KEY_DAY_AI_STATUS.PENDING, ask: QUESTION }
 
   // Of several times nobody knows which is the reminder's.
-  const isForBefore = reminding?.isForBefore || sentences.some((sentence) => sentence.isUnclear)
+  const isInTheMorning = reminding?.isInTheMorning || sentences.some((sentence) => sentence.isUnclear)
   const minutes = time ?? (known ? known.hour() * 60 + known.minute() : 0)
   const start = day.add(minutes, 'minute')
   return {
@@ -102,7 +102,7 @@ export function readFirstSentences(keyDay: StoredKeyDay, now: number) {
     start_time: writeTime(start),
     end_time: known && keyDay.end_time && writeTime(readTime(keyDay.end_time).add(start.diff(known))),
     reminder: reminding
-      ? reminderFor(start, time !== undefined || minutes > 0, { ...reminding, isForBefore }, clockAt(now))
+      ? reminderFor(start, time !== undefined || minutes > 0, { ...reminding, isInTheMorning }, clockAt(now))
       : keyDay.reminder,
     ai_status: isAsked ? KEY_DAY_AI_STATUS.ANALYZED : KEY_DAY_AI_STATUS.UNKNOWN,
   }

@@ -15,22 +15,25 @@ export interface Reminding {
   /** Before the start: either days or minutes. */
   days?: number
   minutes?: number
-  /** "..., 提醒我带护照" */
-  isForBefore: boolean
+  /** Something has to be done before the start: "下午5点的飞机，提醒我带护照". */
+  isInTheMorning: boolean
 }
 
 /** `undefined` when the sentence doesn't speak of one. */
 export function remindingIn(sentence: Sentence): Reminding | undefined {
   const way = wayOf(/(短信|电话|闹钟)提醒/.exec(sentence.unread)?.[1])
   const advance = sentence.take(/提前(\d{1,3})个?(天|小时|分钟)(?!半)/g).at(-1)
-  const isAsked = sentence.take(/(?:请|记得)?[用发打]?(?:短信|电话|闹钟)?提醒(?:我|一下)*/g).length > 0
-  if (!advance && !isAsked) return undefined
-  const isForBefore = /[，,。；;]\s*\0+(?=\p{L})/u.test(sentence.unread)
+  const [asked] = sentence.take(/(?:请|记得)?[用发打]?(?:短信|电话|闹钟)?提醒(?:我|一下)*/g)
+  if (!advance && !asked) return undefined
+  const [before = '', behind = ''] = asked ? asked.input.split(asked[0], 2) : []
+  // "下午5点提醒我接孩子" comes at that time.
+  const isTimed = /(?:点(?:\d{1,2}分?|半|钟|整)?|[:：]\d\d)[\s，,]*$/.test(before)
+  const isInTheMorning = !isTimed && before !== '' && /^\p{L}/u.test(behind)
   const [, amount, unit] = advance ?? []
-  if (!unit) return { way, isForBefore }
+  if (!unit) return { way, isInTheMorning }
   const count = Number(amount)
-  if (unit === '天') return { way, days: count, isForBefore }
-  return { way, minutes: unit === '小时' ? count * 60 : count, isForBefore }
+  if (unit === '天') return { way, days: count, isInTheMorning }
+  return { way, minutes: unit === '小时' ? count * 60 : count, isInTheMorning }
 }
 
 export function minutesBefore(start: Dayjs, minutes: number) {
