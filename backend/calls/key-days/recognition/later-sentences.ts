@@ -167,17 +167,6 @@ function nameIn(clause: string, keyDay: StoredKeyDay, now: number) {
   return { type, title, recurrent }
 }
 
-/** The day, the time or the reminder's has changed. */
-function isMoved(settled: StoredKeyDay, changed: StoredKeyDay): boolean {
-  const [old, reminder] = [settled.reminder, changed.reminder]
-  const isReminderMoved = old && (reminder?.advance_day !== old.advance_day || reminder?.time !== old.time)
-  return (
-    changed.start_time !== settled.start_time ||
-    changed.recurrent !== settled.recurrent ||
-    Boolean(isReminderMoved)
-  )
-}
-
 /**
  * Each clause changes only what it speaks of. What isn't understood goes to the notes, never into the name.
  *
@@ -185,7 +174,7 @@ function isMoved(settled: StoredKeyDay, changed: StoredKeyDay): boolean {
  * "4点前要离开" may be part of the note. A plain correction and a mere note are carried out at once.
  */
 export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay): Partial<StoredKeyDay> {
-  const hadReminder = settled.reminder?.advance_day !== -1
+  const hadReminder = settled.reminder && settled.reminder.advance_day !== -1
   let changed = { ...settled, reminder: hadReminder ? settled.reminder : undefined }
   let isAsked = false
   for (const [index, now] of saidAt(keyDay).entries()) {
@@ -206,7 +195,10 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
     changed = { ...changed, content }
   }
   const { type, title, content, recurrent, day_type, start_time, end_time, reminder } = changed
-  isAsked ||= content !== settled.content && isMoved(settled, changed)
+  /** What a note may have moved by mistake. A first reminder takes nothing away. */
+  const timesOf = ({ start_time, recurrent, reminder }: StoredKeyDay) =>
+    [start_time, recurrent, ...(hadReminder ? [reminder?.advance_day, reminder?.time] : [])].join()
+  isAsked ||= content !== settled.content && timesOf(changed) !== timesOf(settled)
   return {
     ...{ type, title, content, recurrent, day_type, start_time, end_time },
     reminder: reminder?.reminder_types?.length ? reminder : undefined,
