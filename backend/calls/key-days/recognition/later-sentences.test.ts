@@ -27,6 +27,7 @@ it.each([
   ['加一个短信提醒', birthday, reminded(1, '10:00', 1, 2, 3)],
   ['改成短信提醒', birthday, reminded(1, '10:00', 3)],
   ['不要闹钟了', birthday, reminded(1, '10:00', 1)],
+  ['不要闹钟，发短信就行', birthday, reminded(1, '10:00', 1, 3)],
   ['不用提醒我了', birthday, { reminder: undefined }],
   ['提前3天晚上8点提醒', birthday, reminded(3, '20:00', 1, 2)],
   ['2点半提醒我', dentist, reminded(0, '14:30', 1)],
@@ -37,6 +38,7 @@ it.each([
     { ...dentist, end_time: '2026-02-02 16:00:00' },
     { start_time: '2026-02-02 16:00:00', end_time: '2026-02-02 17:00:00' },
   ],
+  ['不对，是20号', dentist, { start_time: '2026-02-20 15:00:00' }],
   ['改到上午9点', dentist, { start_time: '2026-02-02 09:00:00', ...reminded(0, '09:00', 1) }],
   [
     '时间改成4点吧',

@@ -13,28 +13,33 @@ import {
 import type { StoredKeyDay } from '../../../records/records'
 import { clockAt, dayOf, occurrenceOf, readTime, todayAt, writeTime } from '../occurrences'
 import { readFirstSentences, RECURRENT_WORDS, reminderFor, TYPE_NAMES, wordIn } from './first-sentences'
+import { plainCorrection } from './plain-words'
 import { minutesBefore, type Reminding, remindingIn, wayOf } from './reminding'
-import { dayIn, isUnclear, PART_OF_DAY, saidAt, Sentence, timeIn, titleOf } from './sentence'
+import {
+  dayIn,
+  type FoundDay,
+  isUnclear,
+  mondayOf,
+  PART_OF_DAY,
+  saidAt,
+  Sentence,
+  timeIn,
+  titleOf,
+} from './sentence'
 
-/** They say nothing by themselves: "那时间就改到4点吧" is "4点". */
+/** They say nothing by themselves: "那时间就改到4点吧，谢谢" is "4点". */
 const FILLERS =
-  /那|就|请|帮我|还是|再|也|加上?|改回|提前到|只|一?个|时间|日期|不对|是|在|了|吧|行|[\s\p{P}]/gu
+  /那|就|请|麻烦|帮我|还是|再|也|加上?|[设定]|改回|提前到|只|把|一?个|时间|日期|不对|[说记搞]错|应该|是|在|了|吧|行|好的?|嗯|谢谢你?|\P{L}/gu
 const isAllUnderstood = ({ title }: Sentence) => !titleOf(title).replace(FILLERS, '')
 /** With other words they ask for something that no rule carries out: "取消看牙医". */
-const COMMANDS = /改|取消|推迟|提前|关[掉了闭]/
+const COMMANDS = /改|取消|推迟|提前|关[掉了闭]|删|不[要用].*闹钟/
 
-const NO_REMINDER = /^(?:不[要用]|不需要|取消|关掉|别)(短信|电话|闹钟)?提醒(?:我|了|吧|\p{P})*$/u
-/** Writes as in "不要闹钟提醒" what people say shorter, or the other way round. "买个闹钟" is no reminder. */
-const inFull = (clause: string) =>
-  clause
-    .replace(/^(短信|电话|闹钟|提醒)(?:提醒)?(不[要用]|取消|关掉)/, '$2$1')
-    .replace(
-      /^(?:再|请|帮我)*(?:加上?|[改换]成|只?用|不[要用]|取消|关掉)?(?:一?个)?(?:短信|电话|闹钟)(?=[了吧\s\p{P}]*$)/u,
-      '$&提醒',
-    )
-    .replace(/当[天日](?=.*提醒)/, '提前0天')
-    .replace(/(?<!提)前一天(?=.*提醒)/, '提前1天')
-    .replace('提前一周', '提前7天')
+const NO_REMINDER = /^(?:不[要用]发?|不需要|取消|关掉|别)(短信|电话|闹钟)?提醒(?:我|了|吧|\P{L})*$/u
+/** "是农历", "不是3点" */
+const NO_DAY = /^(?:是|[改换]成)?[农阴公阳]历\P{L}*$|不是/u
+
+/** Speech has no commas: "改到明天10点提前半小时提醒我". */
+const CLAUSE_ENDS = /(?<=[，,。；;！!？?\n])|(?<=[改换推]到.+)(?=提前)/
 
 /** In minutes. */
 const HOUR = 60
@@ -44,19 +49,30 @@ const minutesOf = (time: Dayjs) => time.diff(time.startOf('day'), 'minute')
 const momentOf = (start: Dayjs, { advance_day = 0, time = '' }: KeyDayReminder) =>
   readTime(`${dayOf(start.subtract(advance_day, 'day'))} ${time}`)
 
-/** "4点" is 04:00 or 16:00: the one near the start, or else the one by day. */
+/** "4点" is 04:00 or 16:00: the one near the start, or else by day. */
 function clockIn(sentence: Sentence, start: Dayjs): { minutes?: number; isGuess?: boolean } {
   const hasPart = new RegExp(PART_OF_DAY).test(sentence.unread)
   const minutes = timeIn(sentence)
   if (minutes === undefined || hasPart || minutes < HOUR || minutes >= NOON) return { minutes }
-  const both = [minutes, minutes + NOON]
   const old = minutesOf(start)
-  const isWithin = (hours: number) => (time: number) => old > 0 && Math.abs(time - old) <= hours * HOUR
-  const near = both.find(isWithin(2))
-  const byDay = both.find((time) => time >= 6 * HOUR && time < 18 * HOUR)
-  // From 15:00, "8点" may also be in the evening.
-  const isGuess = near === undefined && both.some((time) => time !== byDay && isWithin(5)(time))
-  return { minutes: near ?? byDay, isGuess }
+  const near = [minutes, minutes + NOON].find((time) => old && Math.abs(time - old) <= 2 * HOUR)
+  if (near !== undefined) return { minutes: near }
+  // "7点" may as well be in the evening.
+  return {
+    minutes: minutes < 6 * HOUR ? minutes + NOON : minutes,
+    isGuess: minutes >= 6 * HOUR && minutes < 9 * HOUR,
+  }
+}
+
+/** "20号" is in the month of a key day that is still to come, and "周五" probably in its week. */
+function dayFor(sentence: Sentence, start: Dayjs, now: number): FoundDay | undefined {
+  const today = todayAt(now)
+  const isDate = /(?<![月\d])\d{1,2}[号日]/.test(sentence.unread)
+  const isWeekday = /(?<![上下这个])周[一二三四五六日天]/.test(sentence.unread)
+  const from = isDate ? start.startOf('month') : isWeekday ? mondayOf(start.startOf('day')) : today
+  if (!from.isAfter(today)) return dayIn(sentence, today)
+  const found = dayIn(sentence, from)
+  return found && { ...found, isVague: found.isVague || isWeekday }
 }
 
 /** Of "每周改成每月" the last one counts. "每周一" also names a day, which isn't taken yet. */
@@ -85,8 +101,7 @@ function moveTo(moved: Dayjs, { start_time, end_time, reminder }: StoredKeyDay):
 
 /** "改到周五", "每周一晚上8点" */
 function changeStart(keyDay: StoredKeyDay, sentence: Sentence, now: number): Partial<StoredKeyDay> {
-  // "不是3点"
-  if (/不是/.test(sentence.unread)) return {}
+  if (NO_DAY.test(sentence.unread)) return {}
   const start = readTime(keyDay.start_time)
   const recurrent = repetitionIn(sentence)
   const { minutes = minutesOf(start), isGuess } = clockIn(sentence, start)
@@ -96,7 +111,7 @@ function changeStart(keyDay: StoredKeyDay, sentence: Sentence, now: number): Par
   const isLunar = keyDay.day_type === DAY_TYPE.LUNAR && !/[阳公]历/.test(sentence.unread)
   const found = isAnniversary
     ? dayIn(sentence, start.startOf('day'), { isThere: true, isLunar })
-    : dayIn(sentence, todayAt(now))
+    : dayFor(sentence, start, now)
   // Another day for one that is repeated may be meant for this time only.
   if (isGuess || found?.isVague || (found && keyDay.recurrent && !recurrent)) sentence.isUnclear = true
 
@@ -123,9 +138,10 @@ function changeReminder(keyDay: StoredKeyDay, sentence: Sentence, now: number): 
     return {}
   }
 
+  const isMore = /[也再]/.test(sentence.unread)
   const isInstead = /[改换]成|只/.test(sentence.unread)
   const told = remindingIn(sentence)!
-  const found = dayIn(sentence, todayAt(now))
+  const found = dayFor(sentence, readTime(keyDay.start_time), now)
   const next = occurrenceOf(keyDay, found?.day.unix() ?? now, TIME_DIRECTION.UPCOMING)
   const usual = readTime(next?.at ?? keyDay.start_time)
   // "明天提醒我查一下" moves a key day of today, which is over then.
@@ -140,8 +156,11 @@ function changeReminder(keyDay: StoredKeyDay, sentence: Sentence, now: number): 
     ...momentIn(told, minutes, found?.day, start, old),
     reminder_types: wanted.length ? [...new Set(wanted)] : [REMINDER_TYPE.OFFLINE_PUSH],
   }
-  const isLate = minutesOf(start) > 0 && momentOf(start, reminder).isAfter(start)
-  if (isLate || isOver || recurrent || found?.isVague || (found && keyDay.recurrent))
+  const moment = momentOf(start, reminder)
+  const isLate = minutesOf(start) > 0 && moment.isAfter(start)
+  // "当天也提醒我": there is but one.
+  const isSecond = isMore && keyDay.reminder && !moment.isSame(momentOf(start, old))
+  if (isSecond || isLate || isOver || recurrent || found?.isVague || (found && keyDay.recurrent))
     sentence.isUnclear = true
   return { ...(isOver && moveTo(start, keyDay)), ...(recurrent && { recurrent }), reminder }
 }
@@ -180,8 +199,8 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
   for (const [index, now] of saidAt(keyDay).entries()) {
     if (index < settled.texts.length) continue
     let notes = ''
-    for (const clause of keyDay.texts[index]!.split(/(?<=[，,。；;！!？?\n])/)) {
-      const sentence = new Sentence(inFull(clause))
+    for (const clause of keyDay.texts[index]!.split(CLAUSE_ENDS)) {
+      const sentence = new Sentence(plainCorrection(clause.replace(changed.title, '')))
       // A time beside "提醒" is the reminder's.
       const change = /提醒|提前\d/.test(sentence.unread) ? changeReminder : changeStart
       changed = { ...changed, ...change(changed, sentence, now) }

@@ -27,7 +27,7 @@ export function remindingIn(sentence: Sentence): Reminding | undefined {
   if (!advance && !asked) return undefined
   const [before = '', behind = ''] = asked ? asked.input.split(asked[0], 2) : []
   // "下午5点提醒我接孩子" comes at that time.
-  const isTimed = /(?:点(?:\d{1,2}分?|半|钟|整)?|[:：]\d\d)[\s，,]*$/.test(before)
+  const isTimed = /(?:点(?:\d{1,2}分?|半|钟|整)?|[:：]\d\d)(?:的时候|左右|准时|帮我|[\s，,])*$/.test(before)
   const isInTheMorning = !isTimed && before !== '' && /^\p{L}/u.test(behind)
   const [, amount, unit] = advance ?? []
   if (!unit) return { way, isInTheMorning }

@@ -73,7 +73,7 @@ interface Context {
 type DayWords = [RegExp, (match: string[], context: Context) => FoundDay | undefined]
 
 const WEEK = '一二三四五六日'
-const mondayOf = (day: Dayjs) => day.subtract((day.day() + 6) % 7, 'day')
+export const mondayOf = (day: Dayjs) => day.subtract((day.day() + 6) % 7, 'day')
 
 /** "上", "这", "下下" before a week or a month; not the end of "早上", "楼上", "一下". */
 const WHICH = '(?:((?<![早晚马加赶线楼网路街车船海山])上{1,3}|(?<![楼底一])下{1,3}|[这本])个?)'
