@@ -50,9 +50,10 @@ export function isKeyDayUnderWay(keyDay: KeyDay, today: string): boolean {
   const now = dayjs()
   const isLasting = start_time && end_time && !now.isBefore(start_time) && !now.isAfter(end_time)
   const isToday = getKeyDayDiffDays(keyDay, today) === 0
-  // One that recurs begins anew on the day that the service names: "2026.12.27".
-  const shown = dayjs(`${time_display.date_text.replaceAll('.', '-')} ${dayjs(start_time).format('HH:mm')}`)
-  return Boolean(isLasting) || (isToday && !now.isBefore(shown.isValid() ? shown : start_time))
+  // One that recurs begins anew on the day that the service names: "2026.12.27". Lunar days aren't told so.
+  const { date_text } = time_display
+  const day = /^[\d.]{10}$/.test(date_text) ? date_text.replaceAll('.', '-') : today
+  return Boolean(isLasting) || (isToday && !now.isBefore(`${day} ${dayjs(start_time).format('HH:mm')}`))
 }
 
 /** The service is still reading it, or lacks information. */

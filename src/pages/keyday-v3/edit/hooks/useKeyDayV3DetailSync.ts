@@ -49,8 +49,10 @@ export function useKeyDayV3DetailSync(
   async function load(): Promise<boolean | undefined> {
     stopLoading()
     const request = latest
-    const [, answer] = await fetchKeyDayInfo(editedId, timeDirection, { isShowToast: false })
+    const [error, answer] = await fetchKeyDayInfo(editedId, timeDirection, { isShowToast: false })
     if (request !== latest || !page.isOpen()) return false
+    // Deleted on another phone: a save then asks whether it becomes a new one.
+    if (error?.code === NOT_FOUND && isAnalyzing.value) return (isAnalyzing.value = false)
     if (!answer?.key_day) return undefined
     const { ai_status } = answer.key_day
     const wasAnalyzing = isAnalyzing.value

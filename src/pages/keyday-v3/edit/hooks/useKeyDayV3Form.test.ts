@@ -148,6 +148,7 @@ test.each([
   ],
   ['with a date takes away the old end', { type: 3 }, { date: '2026-03-05 09:30:00', endDate: '' }],
   ['adds to notes that are not saved yet', { content: '带病历' }, { content: '挂号\n带病历' }],
+  ['that names nothing keeps the typed name', { title: '日程', type: 3 }, { title: '复诊', recurrent: 0 }],
 ])('a sentence %s', (_, recognised, expected) => {
   const { form, fillForm } = makeForm()
   Object.assign(form, {
@@ -155,6 +156,8 @@ test.each([
     dayType: DAY_TYPE.LUNAR,
     date: '2026-12-25',
     endDate: '2026-12-26',
+    recurrent: 4,
+    title: '复诊',
     content: '挂号',
   })
   fillForm(stored(recognised), { keepTyped: true })

@@ -26,6 +26,8 @@ import type { UploadMediaItem } from '@/utils/upload-media-item'
 
 export const MAX_IMAGES = 9
 const FURTHEST_REMINDER = 30
+/** The service calls a key day so if no sentence has named it. */
+const UNNAMED = '日程'
 
 const hours = Array.from({ length: 24 }, (_, hour) => String(hour))
 const minutes = Array.from({ length: 60 }, (_, minute) => String(minute).padStart(2, '0'))
@@ -158,9 +160,12 @@ export function useKeyDayV3Form() {
     loaded = shownFieldsOf(keyDay, form.type)
     Object.assign(form, loaded, { aiText: '' })
     if (!keepTyped) return void (openedIn = loaded.currentCategoryId)
+    // The usual repetition of a type follows it.
+    if (!isRecurrentChosen) typed.recurrent = loaded.recurrent
     const [old, now] = [versionOf(before), versionOf(loaded)]
     for (const name of Object.keys(now) as (keyof typeof now)[])
       if (now[name] === old[name]) Object.assign(form, { [name]: typed[name] })
+    if (loaded.title === UNNAMED) form.title = typed.title || UNNAMED
     // A sentence only adds to the notes.
     if (typed.content !== before.content) {
       const added = loaded.content.replace(before.content, '').replace(/^[\s，]+/, '')
