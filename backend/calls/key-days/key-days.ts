@@ -51,17 +51,18 @@ export const newKeyDay = (owner: string, now: number): StoredKeyDay => ({
   created_at: now,
 })
 
-/** A key day as it was before a text that its owner hasn't confirmed. A private one is never shown unasked. */
-export const formerOf = ({ before, is_private }: StoredKeyDay): StoredKeyDay | undefined =>
-  before && { ...before, is_private: before.is_private || is_private }
+/** A key day without what its owner hasn't confirmed yet. What he has made private since stays so. */
+export function confirmedOf(keyDay: StoredKeyDay): StoredKeyDay | undefined {
+  const { ai_status, before, is_private } = keyDay
+  if (!ai_status) return keyDay
+  return before && { ...before, is_private: before.is_private || is_private }
+}
 
 /** What the caller may see: an heir what is shared, as its owner has confirmed it. */
 export const visibleKeyDays = ({ state, owner, isHeir }: Caller): StoredKeyDay[] => {
   const own = state.keyDays.filter((keyDay) => keyDay.owner === owner.id)
   if (!isHeir) return own
-  return own
-    .flatMap((keyDay) => (keyDay.ai_status ? (formerOf(keyDay) ?? []) : keyDay))
-    .filter((keyDay) => isKeyDayShared(state, keyDay))
+  return own.flatMap((keyDay) => confirmedOf(keyDay) ?? []).filter((keyDay) => isKeyDayShared(state, keyDay))
 }
 
 /** What the user sets by hand also holds if he then cancels what was recognised. */
@@ -206,6 +207,7 @@ export const keyDays: Handlers<KeyDayCalls> = {
       const known = state.keyDays.find((one) => one.owner === user.id && one.session_id === session_id)
       const keyDay = known ?? newKeyDay(user.id, now)
       if (keyDay.texts.length >= MOST_TEXTS) refuse('补充内容过多，请直接编辑')
+      // A category that was chosen with the text also holds if it is cancelled.
       const before = known?.ai_status ? known.before : known
       const category = ownCategory(caller, category_id)
       state.keyDays.add({
@@ -263,7 +265,7 @@ export const keyDays: Handlers<KeyDayCalls> = {
     // The first answer counts: this one comes from an old screen, or a second time.
     if (keyDay.ai_status === KEY_DAY_AI_STATUS.UNKNOWN) return
     if (!is_confirm) {
-      const former = formerOf(keyDay)
+      const former = confirmedOf(keyDay)
       // Its category may have been deleted meanwhile.
       const category = ownCategory(caller, former?.category ?? '')
       const is_withheld = keyDay.is_withheld || isCategoryGone(caller, former?.category)

@@ -3,6 +3,7 @@ import dayjs, { type Dayjs } from 'dayjs'
 import {
   DAY_TYPE,
   KEY_DAY_TYPE,
+  type KeyDayReminder,
   type KeyDayTimeDisplay,
   RECURRENT,
   TIME_DIRECTION,
@@ -29,6 +30,11 @@ export const writeTime = (time: Dayjs) => time.format('YYYY-MM-DD HH:mm:ss')
 export const dayOf = (time: Dayjs) => time.format('YYYY-MM-DD')
 export const clockAt = (seconds: number) => dayjs.utc(writeTime(local(seconds)))
 export const todayAt = (seconds: number) => dayjs.utc(dayOf(local(seconds)))
+
+export const REMINDER_TIME = '10:00'
+/** When a reminder comes of what begins at `start`. */
+export const dueAt = (start: Dayjs, { advance_day = 0, time = REMINDER_TIME }: KeyDayReminder) =>
+  readTime(`${dayOf(start.subtract(advance_day, 'day'))} ${time}`)
 
 // A list reckons with every key day of its owner, so all below are plain milliseconds.
 
@@ -134,7 +140,7 @@ export function occurrenceOf(
     .flatMap((middle) => timesAround(first, Math.max(first, middle), keyDay))
     .filter((time) => time >= first)
     .toSorted((one, other) => one - other)
-  // Last night's sleep, once it is over, gives way to tonight's.
+  // What lasts counts until the end of its last day; but last night's sleep only until it ends, if there is tonight's.
   const isToday = times.some((time) => startOfDay(time) === today)
   const since = isToday ? Math.min(today, clock - (end - first)) : earliest
 

@@ -1,13 +1,8 @@
-import {
-  type KeyDayReminder,
-  REMINDER_TYPE,
-  type ReminderType,
-  TIME_DIRECTION,
-} from '../../../contract/key-days'
+import { REMINDER_TYPE, type ReminderType, TIME_DIRECTION } from '../../../contract/key-days'
 import type { Backend } from '../../records/backend'
 import type { Message } from '../../records/records'
-import { formerOf } from './key-days'
-import { clockAt, dayOf, type Occurrence, occurrenceOf, readTime } from './occurrences'
+import { confirmedOf } from './key-days'
+import { clockAt, dueAt, occurrenceOf, readTime } from './occurrences'
 
 /** An alarm clock rings on the phone itself. */
 const WAYS: { [Type in ReminderType]?: Message['way'] } = {
@@ -19,16 +14,13 @@ const WAYS: { [Type in ReminderType]?: Message['way'] } = {
 /** In seconds. */
 const DAY = 24 * 3600
 
-const dueAt = ({ at }: Occurrence, { advance_day = 0, time = '10:00' }: KeyDayReminder) =>
-  readTime(`${dayOf(readTime(at).subtract(advance_day, 'day'))} ${time}`)
-
 /** Puts the reminders that are due into the outbox, each once. Nobody misses them until he looks there. */
 export function sendReminders(backend: Backend): void {
   const { state } = backend
   const now = Math.floor(backend.now() / 1000)
   const clock = clockAt(now)
   for (const stored of state.keyDays.values()) {
-    const keyDay = stored.ai_status ? formerOf(stored) : stored
+    const keyDay = confirmedOf(stored)
     if (!keyDay?.reminder || keyDay.reminder.advance_day === -1) continue
     const { id, owner, reminder, created_at } = keyDay
     const title = keyDay.is_private ? '私密日程' : keyDay.title
@@ -39,7 +31,7 @@ export function sendReminders(backend: Backend): void {
       (direction) => occurrenceOf(beginning, dayReminded, direction) ?? [],
     )
     for (const occurrence of occurrences) {
-      const due = dueAt(occurrence, reminder)
+      const due = dueAt(readTime(occurrence.at), reminder)
       const age = clock.diff(due, 'second')
       if (age < 0 || now - age < created_at) continue
       for (const way of (reminder.reminder_types ?? []).flatMap((type) => WAYS[type] ?? []))

@@ -4,6 +4,8 @@ import type { KeyDay } from './records'
 
 const DAY = '天'
 const WEEKDAYS = ['星期日', '星期一', '星期二', '星期三', '星期四', '星期五', '星期六']
+/** "2026.12.27"; lunar ones are told in words. */
+const SOLAR_DAY = /^\d{4}\.\d\d\.\d\d$/
 const NEAR_DAYS = ['今天', '明天', '后天']
 
 /** Whole days between two local dates, whatever their times. */
@@ -50,9 +52,9 @@ export function isKeyDayUnderWay(keyDay: KeyDay, today: string): boolean {
   const now = dayjs()
   const isLasting = start_time && end_time && !now.isBefore(start_time) && !now.isAfter(end_time)
   const isToday = getKeyDayDiffDays(keyDay, today) === 0
-  // One that recurs begins anew on the day that the service names: "2026.12.27". Lunar days aren't told so.
+  // One that recurs begins anew on the day that the service names.
   const { date_text } = time_display
-  const day = /^[\d.]{10}$/.test(date_text) ? date_text.replaceAll('.', '-') : today
+  const day = SOLAR_DAY.test(date_text) ? date_text.replaceAll('.', '-') : today
   return Boolean(isLasting) || (isToday && !now.isBefore(`${day} ${dayjs(start_time).format('HH:mm')}`))
 }
 

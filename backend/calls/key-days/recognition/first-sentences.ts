@@ -1,19 +1,16 @@
 /** What is said of a new key day: "明天10点开会，提前1小时短信提醒". */
-import type { Dayjs } from 'dayjs'
 import {
   DAY_TYPE,
   KEY_DAY_AI_STATUS,
   KEY_DAY_TYPE,
-  type KeyDayReminder,
   type KeyDayType,
   RECURRENT,
   type Recurrent,
-  REMINDER_TYPE,
 } from '../../../../contract/key-days'
 import type { StoredKeyDay } from '../../../records/records'
-import { clockAt, dayOf, readTime, todayAt, writeTime } from '../occurrences'
-import { minutesBefore, type Reminding, remindingIn } from './reminding'
-import { dayIn, isUnclear, saidAt, Sentence, timeIn, titleOf } from './sentence'
+import { clockAt, readTime, todayAt, writeTime } from '../occurrences'
+import { reminderFor, remindingIn } from './reminding'
+import { dayIn, isDoubtful, saidAt, Sentence, timeIn, titleOf } from './sentence'
 
 export const TYPE_NAMES = new Map<KeyDayType, string>([
   [KEY_DAY_TYPE.BIRTHDAY, '生日'],
@@ -36,26 +33,9 @@ export const RECURRENT_WORDS: [RegExp, Recurrent][] = [
 ]
 
 const LONGEST_TITLE = 30
-export const REMINDER_TIME = '10:00'
 const QUESTION = '是哪一天呢？'
 
 export const wordIn = <T>(words: [RegExp, T][], text: string) => words.find(([word]) => word.test(text))?.[1]
-
-/** At the start; but in the morning what has to be done before: "下午5点的飞机，提醒我带护照". */
-export function reminderFor(start: Dayjs, hasTime: boolean, told: Reminding, clock: Dayjs): KeyDayReminder {
-  const reminder_types = [told.way ?? REMINDER_TYPE.OFFLINE_PUSH]
-  if (told.minutes !== undefined) return { ...minutesBefore(start, told.minutes), reminder_types }
-  const usual = readTime(`${dayOf(start)} ${REMINDER_TIME}`)
-  const isUsual =
-    told.days !== undefined ||
-    !hasTime ||
-    (told.isInTheMorning && usual.isBefore(start) && !usual.isBefore(clock))
-  return {
-    advance_day: told.days ?? 0,
-    time: isUsual ? REMINDER_TIME : start.format('HH:mm'),
-    reminder_types,
-  }
-}
 
 /**
  * What the texts of a key day's session say, taken together. What they leave open stays as it was; a day that nobody
@@ -75,7 +55,7 @@ export function readFirstSentences(keyDay: StoredKeyDay, now: number) {
   const named = days.findLastIndex(Boolean)
   const found = days[named]
   // What came before the day that counts is settled by it.
-  const isAsked = found?.isVague || sentences.slice(named).some(isUnclear)
+  const isAsked = found?.isVague || sentences.slice(named).some(isDoubtful)
   const day = found?.day ?? known?.startOf('day')
 
   const type = wordIn(TYPE_WORDS, text) ?? (keyDay.type || KEY_DAY_TYPE.SCHEDULE)

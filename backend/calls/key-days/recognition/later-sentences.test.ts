@@ -46,12 +46,14 @@ it.each([
     { start_time: '2026-02-02 16:00:00', ...reminded(0, '15:30', 2) },
   ],
   ['每周，不对，改成每年', dentist, { recurrent: 4 }],
+  ['每周一次', dentist, { recurrent: 2 }],
   // So is a mere note.
   ['带病历，给妈妈打个电话', dentist, { content: '带病历，给妈妈打个电话' }],
   ['和小王吃饭', { ...dentist, title: '日程' }, { title: '和小王吃饭' }],
   // Whatever else moves the day or the time is asked.
   ['4点前要离开', dentist, { start_time: '2026-02-02 16:00:00', content: '4点前要离开', ai_status: 3 }],
   ['改到8点', dentist, { start_time: '2026-02-02 08:00:00', ...reminded(0, '08:00', 1), ai_status: 3 }],
+  ['3月2号也看牙医', dentist, { start_time: '2026-03-02 15:00:00', content: '3月2号也看牙医', ai_status: 3 }],
   ['取消看牙医', dentist, { content: '取消看牙医', ai_status: 3 }],
   ['晚上8点提醒我', dentist, { ...reminded(0, '20:00', 1), ai_status: 3 }],
   [

@@ -1,4 +1,11 @@
-/** What is said of a key day that its owner has settled: "改到4点", "提前3天提醒", "带病历". */
+/**
+ * What is said of a key day that its owner has settled: "改到4点", "提前3天提醒", "带病历".
+ *
+ * Each clause changes only what it speaks of. What isn't understood goes to the notes, never into the name.
+ *
+ * The owner is asked when a clause may have meant something else, and when there are both changes and notes: the day of
+ * "4点前要离开" may be part of the note. A plain correction and a mere note are carried out at once.
+ */
 import type { Dayjs } from 'dayjs'
 import {
   DAY_TYPE,
@@ -8,17 +15,18 @@ import {
   RECURRENT,
   type Recurrent,
   REMINDER_TYPE,
+  type ReminderType,
   TIME_DIRECTION,
 } from '../../../../contract/key-days'
 import type { StoredKeyDay } from '../../../records/records'
-import { clockAt, dayOf, occurrenceOf, readTime, todayAt, writeTime } from '../occurrences'
-import { readFirstSentences, RECURRENT_WORDS, reminderFor, TYPE_NAMES, wordIn } from './first-sentences'
+import { clockAt, dueAt, occurrenceOf, readTime, todayAt, writeTime } from '../occurrences'
+import { readFirstSentences, RECURRENT_WORDS, TYPE_NAMES, wordIn } from './first-sentences'
 import { plainCorrection } from './plain-words'
-import { minutesBefore, type Reminding, remindingIn, wayOf } from './reminding'
+import { minutesBefore, reminderFor, remindingIn, wayOf } from './reminding'
 import {
   dayIn,
   type FoundDay,
-  isUnclear,
+  isDoubtful,
   mondayOf,
   PART_OF_DAY,
   saidAt,
@@ -27,9 +35,9 @@ import {
   titleOf,
 } from './sentence'
 
-/** They say nothing by themselves: "那时间就改到4点吧，谢谢" is "4点". */
+/** They say nothing by themselves: "那时间就改到4点吧，谢谢" is "4点". But "晚上8点也吃药" is more than that. */
 const FILLERS =
-  /那|就|请|麻烦|帮我|还是|再|也|加上?|[设定]|改回|提前到|只|把|一?个|时间|日期|不对|[说记搞]错|应该|是|在|了|吧|行|好的?|嗯|谢谢你?|\P{L}/gu
+  /[那就请只把是在了吧行嗯设定]|麻烦|帮我|还是|加上?|改回|提前到|一?个|时间|日期|不对|[说记搞]错|应该|好的?|谢谢你?|\P{L}/gu
 const isAllUnderstood = ({ title }: Sentence) => !titleOf(title).replace(FILLERS, '')
 /** With other words they ask for something that no rule carries out: "取消看牙医". */
 const COMMANDS = /改|取消|推迟|提前|关[掉了闭]|删|不[要用].*闹钟/
@@ -45,9 +53,10 @@ const CLAUSE_ENDS = /(?<=[，,。；;！!？?\n])|(?<=[改换推]到.+)(?=提前
 const HOUR = 60
 const NOON = 12 * HOUR
 
+/** Since midnight. What starts at 0:00 has no time of day. */
 const minutesOf = (time: Dayjs) => time.diff(time.startOf('day'), 'minute')
-const momentOf = (start: Dayjs, { advance_day = 0, time = '' }: KeyDayReminder) =>
-  readTime(`${dayOf(start.subtract(advance_day, 'day'))} ${time}`)
+const isLate = (reminder: KeyDayReminder, start: Dayjs) =>
+  minutesOf(start) > 0 && dueAt(start, reminder).isAfter(start)
 
 /** "4点" is 04:00 or 16:00: the one near the start, or else by day. */
 function clockIn(sentence: Sentence, start: Dayjs): { minutes?: number; isGuess?: boolean } {
@@ -57,17 +66,15 @@ function clockIn(sentence: Sentence, start: Dayjs): { minutes?: number; isGuess?
   const old = minutesOf(start)
   const near = [minutes, minutes + NOON].find((time) => old && Math.abs(time - old) <= 2 * HOUR)
   if (near !== undefined) return { minutes: near }
+  if (minutes < 6 * HOUR) return { minutes: minutes + NOON }
   // "7点" may as well be in the evening.
-  return {
-    minutes: minutes < 6 * HOUR ? minutes + NOON : minutes,
-    isGuess: minutes >= 6 * HOUR && minutes < 9 * HOUR,
-  }
+  return { minutes, isGuess: minutes < 9 * HOUR }
 }
 
 /** "20号" is in the month of a key day that is still to come, and "周五" probably in its week. */
 function dayFor(sentence: Sentence, start: Dayjs, now: number): FoundDay | undefined {
   const today = todayAt(now)
-  const isDate = /(?<![月\d])\d{1,2}[号日]/.test(sentence.unread)
+  const isDate = /(?<!月\d?)\d[号日]/.test(sentence.unread)
   const isWeekday = /(?<![上下这个])周[一二三四五六日天]/.test(sentence.unread)
   const from = isDate ? start.startOf('month') : isWeekday ? mondayOf(start.startOf('day')) : today
   if (!from.isAfter(today)) return dayIn(sentence, today)
@@ -75,19 +82,19 @@ function dayFor(sentence: Sentence, start: Dayjs, now: number): FoundDay | undef
   return found && { ...found, isVague: found.isVague || isWeekday }
 }
 
-/** Of "每周改成每月" the last one counts. "每周一" also names a day, which isn't taken yet. */
+/** Of "每周改成每月" the last one counts. Of "每周一" the day is left to be read. */
 function repetitionIn(sentence: Sentence): Recurrent | undefined {
-  const last = sentence.unread.slice(sentence.unread.lastIndexOf('每'))
-  sentence.take(/每(?:个?[天周月](?![一二三四五六日天\d])|年)(?:一次)?/g)
+  const last = sentence.unread.replace(/.*(?=每)/, '')
+  sentence.take(/每(?:个?[天月]|年|周(?![一二三四五六日天]))/g)
   return wordIn(RECURRENT_WORDS, last)
 }
 
 /** One shortly before the start keeps its distance, and none comes behind it. */
 function moveReminder(reminder: KeyDayReminder, start: Dayjs, moved: Dayjs): KeyDayReminder {
-  const distance = start.diff(momentOf(start, reminder), 'minute')
+  const distance = start.diff(dueAt(start, reminder), 'minute')
   const isClose = minutesOf(start) > 0 && distance >= 0 && distance <= 3 * HOUR
-  const isLate = minutesOf(moved) > 0 && momentOf(moved, reminder).isAfter(moved)
-  return isClose || isLate ? { ...reminder, ...minutesBefore(moved, isClose ? distance : 0) } : reminder
+  if (isClose) return { ...reminder, ...minutesBefore(moved, distance) }
+  return isLate(reminder, moved) ? { ...reminder, ...minutesBefore(moved, 0) } : reminder
 }
 
 function moveTo(moved: Dayjs, { start_time, end_time, reminder }: StoredKeyDay): Partial<StoredKeyDay> {
@@ -122,93 +129,80 @@ function changeStart(keyDay: StoredKeyDay, sentence: Sentence, now: number): Par
   }
 }
 
-/** "加一个短信提醒", "提前3天提醒", "晚上8点提醒我", "不要闹钟了" */
+/** "不要闹钟了", "取消提醒". The time stays: "发短信就行" may follow. */
+function removeReminder({ reminder }: StoredKeyDay, sentence: Sentence): Partial<StoredKeyDay> {
+  const unwanted = wayOf(NO_REMINDER.exec(sentence.unread)?.[1])
+  sentence.take(/.+/g)
+  const reminder_types = unwanted ? reminder?.reminder_types?.filter((way) => way !== unwanted) : []
+  return { reminder: { ...reminder, reminder_types } }
+}
+
+/** "加一个短信提醒" adds one, "改成短信提醒" replaces all. */
+function waysFor(way: ReminderType | undefined, isInstead: boolean, old: ReminderType[] = []) {
+  if (!way) return old.length ? old : [REMINDER_TYPE.OFFLINE_PUSH]
+  return isInstead ? [way] : [...new Set([...old, way])]
+}
+
+/** "加一个短信提醒", "提前3天提醒", "2月1日晚上8点提醒我". What isn't said stays. */
 function changeReminder(keyDay: StoredKeyDay, sentence: Sentence, now: number): Partial<StoredKeyDay> {
-  const ways = keyDay.reminder?.reminder_types ?? []
-  const unwanted = NO_REMINDER.exec(sentence.unread)
-  if (unwanted) {
-    sentence.take(/.+/g)
-    const reminder_types = ways.filter((way) => unwanted[1] && way !== wayOf(unwanted[1]))
-    return { reminder: { ...keyDay.reminder, reminder_types } }
-  }
   const recurrent = repetitionIn(sentence)
-  // "明天不用提醒我", "别忘了提醒我", "每周一提醒我"
+  // "明天不用提醒我", "每周一提醒我"
   if (/[不别消每].*提醒/.test(sentence.unread)) {
     sentence.isUnclear = true
     return {}
   }
-
-  const isMore = /[也再]/.test(sentence.unread)
   const isInstead = /[改换]成|只/.test(sentence.unread)
   const told = remindingIn(sentence)!
-  const found = dayFor(sentence, readTime(keyDay.start_time), now)
+  const first = readTime(keyDay.start_time)
+  const found = dayFor(sentence, first, now)
   const next = occurrenceOf(keyDay, found?.day.unix() ?? now, TIME_DIRECTION.UPCOMING)
-  const usual = readTime(next?.at ?? keyDay.start_time)
   // "明天提醒我查一下" moves a key day of today, which is over then.
   const isOver = found && !next
-  const start = isOver ? found.day.add(minutesOf(usual), 'minute') : usual
+  const start = isOver ? found.day.add(minutesOf(first), 'minute') : readTime(next?.at ?? keyDay.start_time)
   const { minutes } = clockIn(sentence, start)
-  const isInTheMorning = !isAllUnderstood(sentence)
-  const old =
-    keyDay.reminder ?? reminderFor(start, minutesOf(start) > 0, { ...told, isInTheMorning }, clockAt(now))
-  const wanted = told.way ? [...(isInstead ? [] : ways), told.way] : ways
+  told.isInTheMorning = !isAllUnderstood(sentence)
+
+  const old = keyDay.reminder ?? reminderFor(start, minutesOf(start) > 0, told, clockAt(now))
+  const days = told.days ?? (found && start.startOf('day').diff(found.day, 'day'))
   const reminder = {
-    ...momentIn(told, minutes, found?.day, start, old),
-    reminder_types: wanted.length ? [...new Set(wanted)] : [REMINDER_TYPE.OFFLINE_PUSH],
+    advance_day: days ?? old.advance_day,
+    time: minutes === undefined ? old.time : start.startOf('day').add(minutes, 'minute').format('HH:mm'),
+    ...(told.minutes !== undefined && minutesBefore(start, told.minutes)),
+    reminder_types: waysFor(told.way, isInstead, keyDay.reminder?.reminder_types),
   }
-  const moment = momentOf(start, reminder)
-  const isLate = minutesOf(start) > 0 && moment.isAfter(start)
-  // "当天也提醒我": there is but one.
-  const isSecond = isMore && keyDay.reminder && !moment.isSame(momentOf(start, old))
-  if (isSecond || isLate || isOver || recurrent || found?.isVague || (found && keyDay.recurrent))
-    sentence.isUnclear = true
+  const isOtherDay = found?.isVague || (found && keyDay.recurrent)
+  if (isOtherDay || isOver || recurrent || isLate(reminder, start)) sentence.isUnclear = true
   return { ...(isOver && moveTo(start, keyDay)), ...(recurrent && { recurrent }), reminder }
 }
 
-/** "提前3天", "2月1日晚上8点". What isn't said stays. */
-function momentIn(
-  told: Reminding,
-  minutes: number | undefined,
-  day: Dayjs | undefined,
-  start: Dayjs,
-  old: KeyDayReminder,
-) {
-  if (told.minutes !== undefined) return minutesBefore(start, told.minutes)
-  return {
-    advance_day: told.days ?? (day ? start.startOf('day').diff(day, 'day') : old.advance_day),
-    time: minutes === undefined ? old.time : readTime(0).add(minutes, 'minute').format('HH:mm'),
-  }
+/** A time beside "提醒" is the reminder's. */
+function changeFor({ unread }: Sentence) {
+  if (NO_REMINDER.test(unread)) return removeReminder
+  return /提醒|提前\d/.test(unread) ? changeReminder : changeStart
 }
 
-const isNamed = ({ title }: StoredKeyDay) => title !== TYPE_NAMES.get(KEY_DAY_TYPE.SCHEDULE)
+const UNNAMED = TYPE_NAMES.get(KEY_DAY_TYPE.SCHEDULE)
 function nameIn(clause: string, keyDay: StoredKeyDay, now: number) {
   const { type, title, recurrent } = readFirstSentences({ ...keyDay, texts: [clause] }, now)
   return { type, title, recurrent }
 }
 
-/**
- * Each clause changes only what it speaks of. What isn't understood goes to the notes, never into the name.
- *
- * The owner is asked when a clause may have meant something else, and when there are both changes and notes: the day of
- * "4点前要离开" may be part of the note. A plain correction and a mere note are carried out at once.
- */
 export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay): Partial<StoredKeyDay> {
   const hadReminder = settled.reminder && settled.reminder.advance_day !== -1
   let changed = { ...settled, reminder: hadReminder ? settled.reminder : undefined }
   let isAsked = false
-  for (const [index, now] of saidAt(keyDay).entries()) {
-    if (index < settled.texts.length) continue
+  const times = saidAt(keyDay)
+  for (let index = settled.texts.length; index < times.length; index++) {
     let notes = ''
     for (const clause of keyDay.texts[index]!.split(CLAUSE_ENDS)) {
+      // "看牙医改到4点" is "改到4点".
       const sentence = new Sentence(plainCorrection(clause.replace(changed.title, '')))
-      // A time beside "提醒" is the reminder's.
-      const change = /提醒|提前\d/.test(sentence.unread) ? changeReminder : changeStart
-      changed = { ...changed, ...change(changed, sentence, now) }
-      isAsked ||= isUnclear(sentence)
+      changed = { ...changed, ...changeFor(sentence)(changed, sentence, times[index]!) }
+      isAsked ||= isDoubtful(sentence)
       if (isAllUnderstood(sentence)) continue
       isAsked ||= COMMANDS.test(sentence.title)
-      if (isNamed(changed)) notes += clause
-      else changed = { ...changed, ...nameIn(clause, changed, now) }
+      if (changed.title === UNNAMED) changed = { ...changed, ...nameIn(clause, changed, times[index]!) }
+      else notes += clause
     }
     const content = [changed.content, notes.replace(/[\s，,；;]+$/, '')].filter(Boolean).join('\n')
     changed = { ...changed, content }

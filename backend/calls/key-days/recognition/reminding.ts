@@ -1,5 +1,6 @@
 import type { Dayjs } from 'dayjs'
-import { REMINDER_TYPE, type ReminderType } from '../../../../contract/key-days'
+import { type KeyDayReminder, REMINDER_TYPE, type ReminderType } from '../../../../contract/key-days'
+import { dueAt, REMINDER_TIME } from '../occurrences'
 import type { Sentence } from './sentence'
 
 const WAYS: Record<string, ReminderType> = {
@@ -10,7 +11,7 @@ const WAYS: Record<string, ReminderType> = {
 export const wayOf = (name = ''): ReminderType | undefined => WAYS[name]
 
 /** What a sentence says of the reminder. */
-export interface Reminding {
+interface Reminding {
   way?: ReminderType
   /** Before the start: either days or minutes. */
   days?: number
@@ -27,16 +28,35 @@ export function remindingIn(sentence: Sentence): Reminding | undefined {
   if (!advance && !asked) return undefined
   const [before = '', behind = ''] = asked ? asked.input.split(asked[0], 2) : []
   // "下午5点提醒我接孩子" comes at that time.
-  const isTimed = /(?:点(?:\d{1,2}分?|半|钟|整)?|[:：]\d\d)(?:的时候|左右|准时|帮我|[\s，,])*$/.test(before)
+  const isTimed = /(?:点|[:：]\d)[\d分半钟整]*(?:的时候|左右|准时|帮我|[\s，,])*$/.test(before)
   const isInTheMorning = !isTimed && before !== '' && /^\p{L}/u.test(behind)
-  const [, amount, unit] = advance ?? []
-  if (!unit) return { way, isInTheMorning }
-  const count = Number(amount)
-  if (unit === '天') return { way, days: count, isInTheMorning }
-  return { way, minutes: unit === '小时' ? count * 60 : count, isInTheMorning }
+  const [, count, unit] = advance ?? []
+  return {
+    way,
+    isInTheMorning,
+    ...(unit === '天' && { days: Number(count) }),
+    ...(unit === '小时' && { minutes: Number(count) * 60 }),
+    ...(unit === '分钟' && { minutes: Number(count) }),
+  }
 }
 
 export function minutesBefore(start: Dayjs, minutes: number) {
   const at = start.subtract(minutes, 'minute')
   return { advance_day: start.startOf('day').diff(at.startOf('day'), 'day'), time: at.format('HH:mm') }
+}
+
+/** At the start; but in the morning what has to be done before: "下午5点的飞机，提醒我带护照". */
+export function reminderFor(start: Dayjs, hasTime: boolean, told: Reminding, clock: Dayjs): KeyDayReminder {
+  const reminder_types = [told.way ?? REMINDER_TYPE.OFFLINE_PUSH]
+  if (told.minutes !== undefined) return { ...minutesBefore(start, told.minutes), reminder_types }
+  const usual = dueAt(start, {})
+  const isUsual =
+    told.days !== undefined ||
+    !hasTime ||
+    (told.isInTheMorning && usual.isBefore(start) && !usual.isBefore(clock))
+  return {
+    advance_day: told.days ?? 0,
+    time: isUsual ? REMINDER_TIME : start.format('HH:mm'),
+    reminder_types,
+  }
 }

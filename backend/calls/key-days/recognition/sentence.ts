@@ -226,7 +226,7 @@ const UNREAD = {
   leapMonth: /闰/,
 }
 
-export const isUnclear = (sentence: Sentence): boolean =>
+export const isDoubtful = (sentence: Sentence): boolean =>
   sentence.isUnclear || Object.values(UNREAD).some((words) => words.test(sentence.unread))
 
 export const titleOf = (rest: string) =>

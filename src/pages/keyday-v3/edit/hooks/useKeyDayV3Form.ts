@@ -162,9 +162,9 @@ export function useKeyDayV3Form() {
     if (!keepTyped) return void (openedIn = loaded.currentCategoryId)
     // The usual repetition of a type follows it.
     if (!isRecurrentChosen) typed.recurrent = loaded.recurrent
-    const [old, now] = [versionOf(before), versionOf(loaded)]
-    for (const name of Object.keys(now) as (keyof typeof now)[])
-      if (now[name] === old[name]) Object.assign(form, { [name]: typed[name] })
+    const [versionBefore, versionNow] = [versionOf(before), versionOf(loaded)]
+    for (const name of Object.keys(versionNow) as (keyof typeof versionNow)[])
+      if (versionNow[name] === versionBefore[name]) Object.assign(form, { [name]: typed[name] })
     if (loaded.title === UNNAMED) form.title = typed.title || UNNAMED
     // A sentence only adds to the notes.
     if (typed.content !== before.content) {
