@@ -3,8 +3,8 @@
  *
  * Each clause changes only what it speaks of. What isn't understood goes to the notes, never into the name.
  *
- * The owner is asked when a clause may have meant something else, and when there are both changes and notes: the day of
- * "4点前要离开" may be part of the note. A plain correction and a mere note are carried out at once.
+ * The owner is asked when a clause may have meant something else, and when it both moves the key day and says more: the
+ * time of "4点前要离开" may be part of the note. A plain correction and a mere note are carried out at once.
  */
 import type { Dayjs } from 'dayjs'
 import {
@@ -181,6 +181,13 @@ function changeFor({ unread }: Sentence) {
   return /提醒|提前\d/.test(unread) ? changeReminder : changeStart
 }
 
+/** A first reminder takes nothing away. */
+const isMoved = (old: StoredKeyDay, { start_time, recurrent, reminder }: StoredKeyDay) =>
+  start_time !== old.start_time ||
+  recurrent !== old.recurrent ||
+  (old.reminder !== undefined &&
+    (reminder?.advance_day !== old.reminder.advance_day || reminder?.time !== old.reminder.time))
+
 const UNNAMED = TYPE_NAMES.get(KEY_DAY_TYPE.SCHEDULE)
 function nameIn(clause: string, keyDay: StoredKeyDay, now: number) {
   const { type, title, recurrent } = readFirstSentences({ ...keyDay, texts: [clause] }, now)
@@ -197,10 +204,11 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
     for (const clause of keyDay.texts[index]!.split(CLAUSE_ENDS)) {
       // "看牙医改到4点" is "改到4点".
       const sentence = new Sentence(plainCorrection(clause.replace(changed.title, '')))
-      changed = { ...changed, ...changeFor(sentence)(changed, sentence, times[index]!) }
+      const old = changed
+      changed = { ...old, ...changeFor(sentence)(old, sentence, times[index]!) }
       isAsked ||= isDoubtful(sentence)
       if (isAllUnderstood(sentence)) continue
-      isAsked ||= COMMANDS.test(sentence.title)
+      isAsked ||= COMMANDS.test(sentence.title) || isMoved(old, changed)
       if (changed.title === UNNAMED) changed = { ...changed, ...nameIn(clause, changed, times[index]!) }
       else notes += clause
     }
@@ -208,10 +216,6 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
     changed = { ...changed, content }
   }
   const { type, title, content, recurrent, day_type, start_time, end_time, reminder } = changed
-  /** What a note may have moved by mistake. A first reminder takes nothing away. */
-  const timesOf = ({ start_time, recurrent, reminder }: StoredKeyDay) =>
-    [start_time, recurrent, ...(hadReminder ? [reminder?.advance_day, reminder?.time] : [])].join()
-  isAsked ||= content !== settled.content && timesOf(changed) !== timesOf(settled)
   return {
     ...{ type, title, content, recurrent, day_type, start_time, end_time },
     reminder: reminder?.reminder_types?.length ? reminder : undefined,
