@@ -152,7 +152,7 @@ test.each([
 ])('a sentence %s', (_, recognised, expected) => {
   const { form, fillForm } = makeForm()
   Object.assign(form, {
-    type: 3,
+    type: 1,
     dayType: DAY_TYPE.LUNAR,
     date: '2026-12-25',
     endDate: '2026-12-26',
@@ -161,5 +161,39 @@ test.each([
     content: '挂号',
   })
   fillForm(stored(recognised), { keepTyped: true })
+  expect(form).toMatchObject(expected)
+})
+
+test.each([
+  [
+    'a type chosen here keeps its repetition',
+    { type: 1, recurrent: 4 },
+    3,
+    '',
+    {},
+    { type: 3, recurrent: 0 },
+  ],
+  [
+    'a type that the sentence brings has its own',
+    { type: 3 },
+    1,
+    '',
+    { start_time: '2026-03-06 08:00:00' },
+    { type: 3, recurrent: 0 },
+  ],
+  [
+    'a note is no name for what was named here',
+    { type: 3, title: '日程' },
+    3,
+    '看牙医',
+    { title: '带病历' },
+    { title: '看牙医', content: '带病历' },
+  ],
+] as const)('after a later sentence %s', (_, before, type, title, changes, expected) => {
+  const { form, fillForm, selectType } = makeForm()
+  fillForm(stored({ content: '', ...before }))
+  selectType(type)
+  if (title) form.title = title
+  fillForm(stored({ content: '', ...before, ...changes }), { keepTyped: true })
   expect(form).toMatchObject(expected)
 })

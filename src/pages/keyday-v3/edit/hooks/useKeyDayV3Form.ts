@@ -29,6 +29,8 @@ const FURTHEST_REMINDER = 30
 /** The service calls a key day so if no sentence has named it. */
 const UNNAMED = '日程'
 
+const joinLines = (...lines: string[]) => lines.filter(Boolean).join('\n')
+
 const hours = Array.from({ length: 24 }, (_, hour) => String(hour))
 const minutes = Array.from({ length: 60 }, (_, minute) => String(minute).padStart(2, '0'))
 const advanceDays = Array.from({ length: FURTHEST_REMINDER + 2 }, (_, index) => index + NO_REMINDER)
@@ -119,6 +121,7 @@ export function useKeyDayV3Form() {
   }
 
   function selectType(type: KeyDayType): void {
+    isRecurrentChosen = false
     form.type = type
     form.recurrent = usualRecurrentOf(type)
   }
@@ -126,9 +129,8 @@ export function useKeyDayV3Form() {
   /** For a new key day. Leaves alone what the user has already chosen. */
   function preselectType(type: KeyDayType): void {
     if (form.id || form.type) return
-    const { recurrent } = form
-    selectType(type)
-    if (isRecurrentChosen) form.recurrent = recurrent
+    if (isRecurrentChosen) form.type = type
+    else selectType(type)
   }
 
   /** For a new key day. The app's own lists are no categories. */
@@ -160,16 +162,19 @@ export function useKeyDayV3Form() {
     loaded = shownFieldsOf(keyDay, form.type)
     Object.assign(form, loaded, { aiText: '' })
     if (!keepTyped) return void (openedIn = loaded.currentCategoryId)
-    // The usual repetition of a type follows it.
-    if (!isRecurrentChosen) typed.recurrent = loaded.recurrent
     const [versionBefore, versionNow] = [versionOf(before), versionOf(loaded)]
     for (const name of Object.keys(versionNow) as (keyof typeof versionNow)[])
       if (versionNow[name] === versionBefore[name]) Object.assign(form, { [name]: typed[name] })
-    if (loaded.title === UNNAMED) form.title = typed.title || UNNAMED
+    // The usual repetition goes with its type.
+    if (form.type !== typed.type && !isRecurrentChosen) form.recurrent = loaded.recurrent
     // A sentence only adds to the notes.
-    if (typed.content !== before.content) {
-      const added = loaded.content.replace(before.content, '').replace(/^[\s，]+/, '')
-      form.content = [typed.content, added].filter(Boolean).join('\n')
+    const added = loaded.content.replace(before.content, '').replace(/^[\s，]+/, '')
+    if (typed.content !== before.content) form.content = joinLines(typed.content, added)
+    if (loaded.title === UNNAMED) form.title = typed.title || UNNAMED
+    else if (before.title === UNNAMED && typed.title && typed.title !== UNNAMED) {
+      // The service doesn't know the typed name, and has taken a note for one.
+      form.title = typed.title
+      form.content = joinLines(form.content, loaded.title)
     }
     const { date, endDate, dayType } = typed
     if (!loaded.date) Object.assign(form, { date, endDate, dayType })
