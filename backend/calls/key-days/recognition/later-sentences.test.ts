@@ -49,6 +49,7 @@ it.each([
   ['每周一次', dentist, { recurrent: 2 }],
   // So is a mere note.
   ['带病历，给妈妈打个电话', dentist, { content: '带病历，给妈妈打个电话' }],
+  ['302', dentist, { content: '302' }],
   ['和小王吃饭', { ...dentist, title: '日程' }, { title: '和小王吃饭' }],
   // Whatever else moves the day or the time is asked.
   ['4点前要离开', dentist, { start_time: '2026-02-02 16:00:00', content: '4点前要离开', ai_status: 3 }],

@@ -37,17 +37,18 @@ import {
 
 /** They say nothing by themselves: "那时间就改到4点吧，谢谢" is "4点". But "晚上8点也吃药" is more than that. */
 const FILLERS =
-  /[那就请只把是在了吧行嗯设定]|麻烦|帮我|还是|加上?|改回|提前到|一?个|时间|日期|不对|[说记搞]错|应该|好的?|谢谢你?|\P{L}/gu
+  /[那就请只把是在了吧行嗯设定]|麻烦|帮我|还是|加上?|改回|提前到|一?个|时间|日期|不对|[说记搞]错|应该|好的?|谢谢你?|[^\p{L}\p{N}]/gu
 const isAllUnderstood = ({ title }: Sentence) => !titleOf(title).replace(FILLERS, '')
 /** With other words they ask for something that no rule carries out: "取消看牙医". */
-const COMMANDS = /改|取消|推迟|提前|关[掉了闭]|删|不[要用].*闹钟/
+const COMMANDS = /改|换[成到]|取消|推迟|提前|关[掉了闭]|删|不[要用].*闹钟/
 
 const NO_REMINDER = /^(?:不[要用]发?|不需要|取消|关掉|别)(短信|电话|闹钟)?提醒(?:我|了|吧|\P{L})*$/u
 /** "是农历", "不是3点" */
 const NO_DAY = /^(?:是|[改换]成)?[农阴公阳]历\P{L}*$|不是/u
 
-/** Speech has no commas: "改到明天10点提前半小时提醒我". */
-const CLAUSE_ENDS = /(?<=[，,。；;！!？?\n])|(?<=[改换推]到.+)(?=提前)/
+/** Speech has no commas: "改到明天10点提醒我", "下午3点提前半小时提醒我". */
+const CLAUSE_ENDS =
+  /(?<=[，,。；;！!？?\n])|(?<=[改换推]到.+)(?=提前|提醒)|(?<=[点半分钟])(?=提前.{1,4}(?:小时|分钟))/
 
 /** In minutes. */
 const HOUR = 60
