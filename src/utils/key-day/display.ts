@@ -54,8 +54,10 @@ export function isKeyDayUnderWay(keyDay: KeyDay, today: string): boolean {
   const isToday = getKeyDayDiffDays(keyDay, today) === 0
   // One that recurs begins anew on the day that the service names.
   const { date_text } = time_display
-  const day = SOLAR_DAY.test(date_text) ? date_text.replaceAll('.', '-') : today
-  return Boolean(isLasting) || (isToday && !now.isBefore(`${day} ${dayjs(start_time).format('HH:mm')}`))
+  const start = SOLAR_DAY.test(date_text)
+    ? `${date_text.replaceAll('.', '-')} ${dayjs(start_time).format('HH:mm')}`
+    : start_time
+  return Boolean(isLasting) || (isToday && !now.isBefore(start))
 }
 
 /** The service is still reading it, or lacks information. */

@@ -166,15 +166,15 @@ test.each([
 
 test.each([
   [
-    'a type chosen here keeps its repetition',
+    'that is a mere note a type chosen here stays, with its repetition',
     { type: 1, recurrent: 4 },
     3,
     '',
-    {},
+    { content: '带水' },
     { type: 3, recurrent: 0 },
   ],
   [
-    'a type that the sentence brings has its own',
+    'that moves the day type and repetition are the stored ones',
     { type: 3 },
     1,
     '',
@@ -182,7 +182,7 @@ test.each([
     { type: 3, recurrent: 0 },
   ],
   [
-    'a note is no name for what was named here',
+    'that is a note a name typed here stays',
     { type: 3, title: '日程' },
     3,
     '看牙医',

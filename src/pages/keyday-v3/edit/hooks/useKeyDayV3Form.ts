@@ -25,6 +25,11 @@ import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
 
 export const MAX_IMAGES = 9
+const WORDS = ['title', 'location', 'currentCategoryId'] as const
+const TIMES = [
+  ...(['type', 'date', 'endDate', 'dayType', 'recurrent'] as const),
+  ...(['remindDays', 'remindTime', 'reminderTypes'] as const),
+]
 const FURTHEST_REMINDER = 30
 /** The service calls a key day so if no sentence has named it. */
 const UNNAMED = '日程'
@@ -121,7 +126,6 @@ export function useKeyDayV3Form() {
   }
 
   function selectType(type: KeyDayType): void {
-    isRecurrentChosen = false
     form.type = type
     form.recurrent = usualRecurrentOf(type)
   }
@@ -129,8 +133,9 @@ export function useKeyDayV3Form() {
   /** For a new key day. Leaves alone what the user has already chosen. */
   function preselectType(type: KeyDayType): void {
     if (form.id || form.type) return
-    if (isRecurrentChosen) form.type = type
-    else selectType(type)
+    const { recurrent } = form
+    selectType(type)
+    if (isRecurrentChosen) form.recurrent = recurrent
   }
 
   /** For a new key day. The app's own lists are no categories. */
@@ -155,7 +160,10 @@ export function useKeyDayV3Form() {
     return { ...fields, type: shownType, recurrent: fields.recurrent || usualRecurrentOf(shownType) }
   }
 
-  /** With `keepTyped`, what the user has entered stays, unless the service has changed the same. */
+  /**
+   * With `keepTyped`, the words that the user has typed stay, unless the service has changed the same. A mere note also
+   * leaves the times that he has chosen.
+   */
   function fillForm(keyDay: KeyDay, { keepTyped = false } = {}): void {
     const typed = { ...form }
     const before = loaded
@@ -163,15 +171,16 @@ export function useKeyDayV3Form() {
     Object.assign(form, loaded, { aiText: '' })
     if (!keepTyped) return void (openedIn = loaded.currentCategoryId)
     const [versionBefore, versionNow] = [versionOf(before), versionOf(loaded)]
-    for (const name of Object.keys(versionNow) as (keyof typeof versionNow)[])
-      if (versionNow[name] === versionBefore[name]) Object.assign(form, { [name]: typed[name] })
-    // The usual repetition goes with its type.
-    if (form.type !== typed.type && !isRecurrentChosen) form.recurrent = loaded.recurrent
+    const isSame = (name: keyof typeof versionNow) => versionNow[name] === versionBefore[name]
+    const isNote = !isSame('content') && TIMES.every(isSame)
+    for (const name of isNote ? [...WORDS, ...TIMES] : WORDS)
+      if (isSame(name)) Object.assign(form, { [name]: typed[name] })
+    form.sessionId ||= typed.sessionId
     // A sentence only adds to the notes.
     const added = loaded.content.replace(before.content, '').replace(/^[\s，]+/, '')
     if (typed.content !== before.content) form.content = joinLines(typed.content, added)
     if (loaded.title === UNNAMED) form.title = typed.title || UNNAMED
-    else if (before.title === UNNAMED && typed.title && typed.title !== UNNAMED) {
+    else if (before.title === UNNAMED && typed.title && ![UNNAMED, loaded.title].includes(typed.title)) {
       // The service doesn't know the typed name, and has taken a note for one.
       form.title = typed.title
       form.content = joinLines(form.content, loaded.title)
