@@ -207,7 +207,7 @@ export const keyDays: Handlers<KeyDayCalls> = {
       const known = state.keyDays.find((one) => one.owner === user.id && one.session_id === session_id)
       const keyDay = known ?? newKeyDay(user.id, now)
       if (keyDay.texts.length >= MOST_TEXTS) refuse('补充内容过多，请直接编辑')
-      // A category that was chosen with the text also holds if it is cancelled.
+      // A category that was chosen with the text holds also when the text is cancelled.
       const before = known?.ai_status ? known.before : known
       const category = ownCategory(caller, category_id)
       state.keyDays.add({
