@@ -37,7 +37,7 @@ import {
 
 /** They say nothing by themselves: "那时间就改到4点吧，谢谢" is "4点". But "晚上8点也吃药" is more than that. */
 const FILLERS =
-  /[那就请只把是在了吧行嗯设定]|麻烦|帮我|还是|加上?|改回|提前到|一?个|时间|日期|不对|[说记搞]错|应该|好的?|谢谢你?|[^\p{L}\p{N}]/gu
+  /[那就请只把是在了吧行嗯设定]|麻烦|帮我|还是?|加上?|改回|提前到|一?个|时间|日期|不对|[说记搞]错|应该|好的?|谢谢你?|[^\p{L}\p{N}]/gu
 const isAllUnderstood = ({ title }: Sentence) => !titleOf(title).replace(FILLERS, '')
 /** With other words they ask for something that no rule carries out: "取消看牙医". */
 const COMMANDS = /改|换[成到]|取消|推迟|提前|关[掉了闭]|删|不[要用].*闹钟/

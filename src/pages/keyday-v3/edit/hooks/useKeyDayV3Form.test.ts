@@ -148,7 +148,6 @@ test.each([
   ],
   ['with a date takes away the old end', { type: 3 }, { date: '2026-03-05 09:30:00', endDate: '' }],
   ['adds to notes that are not saved yet', { content: '带病历' }, { content: '挂号\n带病历' }],
-  ['that names nothing keeps the typed name', { title: '日程', type: 3 }, { title: '复诊', recurrent: 0 }],
 ])('a sentence %s', (_, recognised, expected) => {
   const { form, fillForm } = makeForm()
   Object.assign(form, {
@@ -156,44 +155,8 @@ test.each([
     dayType: DAY_TYPE.LUNAR,
     date: '2026-12-25',
     endDate: '2026-12-26',
-    recurrent: 4,
-    title: '复诊',
     content: '挂号',
   })
   fillForm(stored(recognised), { keepTyped: true })
-  expect(form).toMatchObject(expected)
-})
-
-test.each([
-  [
-    'that is a mere note a type chosen here stays, with its repetition',
-    { type: 1, recurrent: 4 },
-    3,
-    '',
-    { content: '带水' },
-    { type: 3, recurrent: 0 },
-  ],
-  [
-    'that moves the day type and repetition are the stored ones',
-    { type: 3 },
-    1,
-    '',
-    { start_time: '2026-03-06 08:00:00' },
-    { type: 3, recurrent: 0 },
-  ],
-  [
-    'that is a note a name typed here stays',
-    { type: 3, title: '日程' },
-    3,
-    '看牙医',
-    { title: '带病历' },
-    { title: '看牙医', content: '带病历' },
-  ],
-] as const)('after a later sentence %s', (_, before, type, title, changes, expected) => {
-  const { form, fillForm, selectType } = makeForm()
-  fillForm(stored({ content: '', ...before }))
-  selectType(type)
-  if (title) form.title = title
-  fillForm(stored({ content: '', ...before, ...changes }), { keepTyped: true })
   expect(form).toMatchObject(expected)
 })

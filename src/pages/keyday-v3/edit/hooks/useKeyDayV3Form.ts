@@ -25,16 +25,8 @@ import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
 
 export const MAX_IMAGES = 9
-const WORDS = ['title', 'location', 'currentCategoryId'] as const
-const TIMES = [
-  ...(['type', 'date', 'endDate', 'dayType', 'recurrent'] as const),
-  ...(['remindDays', 'remindTime', 'reminderTypes'] as const),
-]
+const KEPT_IF_NOT_FOUND = ['sessionId', 'title', 'location', 'currentCategoryId'] as const
 const FURTHEST_REMINDER = 30
-/** The service calls a key day so if no sentence has named it. */
-const UNNAMED = '日程'
-
-const joinLines = (...lines: string[]) => lines.filter(Boolean).join('\n')
 
 const hours = Array.from({ length: 24 }, (_, hour) => String(hour))
 const minutes = Array.from({ length: 60 }, (_, minute) => String(minute).padStart(2, '0'))
@@ -160,30 +152,18 @@ export function useKeyDayV3Form() {
     return { ...fields, type: shownType, recurrent: fields.recurrent || usualRecurrentOf(shownType) }
   }
 
-  /**
-   * With `keepTyped`, the words that the user has typed stay, unless the service has changed the same. A mere note also
-   * leaves the times that he has chosen.
-   */
+  /** With `keepTyped`, what the user has entered stays where the key day has nothing. */
   function fillForm(keyDay: KeyDay, { keepTyped = false } = {}): void {
     const typed = { ...form }
-    const before = loaded
+    const before = loaded.content
     loaded = shownFieldsOf(keyDay, form.type)
     Object.assign(form, loaded, { aiText: '' })
     if (!keepTyped) return void (openedIn = loaded.currentCategoryId)
-    const [versionBefore, versionNow] = [versionOf(before), versionOf(loaded)]
-    const isSame = (name: keyof typeof versionNow) => versionNow[name] === versionBefore[name]
-    const isNote = !isSame('content') && TIMES.every(isSame)
-    for (const name of isNote ? [...WORDS, ...TIMES] : WORDS)
-      if (isSame(name)) Object.assign(form, { [name]: typed[name] })
-    form.sessionId ||= typed.sessionId
+    for (const name of KEPT_IF_NOT_FOUND) form[name] ||= typed[name]
     // A sentence only adds to the notes.
-    const added = loaded.content.replace(before.content, '').replace(/^[\s，]+/, '')
-    if (typed.content !== before.content) form.content = joinLines(typed.content, added)
-    if (loaded.title === UNNAMED) form.title = typed.title || UNNAMED
-    else if (before.title === UNNAMED && typed.title && ![UNNAMED, loaded.title].includes(typed.title)) {
-      // The service doesn't know the typed name, and has taken a note for one.
-      form.title = typed.title
-      form.content = joinLines(form.content, loaded.title)
+    if (typed.content !== before) {
+      const added = loaded.content.replace(before, '').replace(/^[\s，]+/, '')
+      form.content = [typed.content, added].filter(Boolean).join('\n')
     }
     const { date, endDate, dayType } = typed
     if (!loaded.date) Object.assign(form, { date, endDate, dayType })
