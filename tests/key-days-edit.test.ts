@@ -212,6 +212,7 @@ test('the alarm waits for its permission, follows a date that the service reads 
   await save()
   await phone.getByText('网络开小差了').waitFor()
   await control(phone, 'raise', 'pressBack')
+  await expect.poll(() => pages().count()).toBe(opened)
   await expect.poll(readCalendar).toContain(ringsOn(19))
 
   // Deleted on another phone and saved here as a new one, it rings once.
