@@ -50,11 +50,14 @@ it.each([
   // So is a mere note.
   ['带病历，给妈妈打个电话', dentist, { content: '带病历，给妈妈打个电话' }],
   ['302', dentist, { content: '302' }],
+  ['带手机，闹钟，充电器', dentist, { content: '带手机，闹钟，充电器' }],
   ['和小王吃饭', { ...dentist, title: '日程' }, { title: '和小王吃饭' }],
   // Whatever else moves the day or the time is asked.
   ['4点前要离开', dentist, { start_time: '2026-02-02 16:00:00', content: '4点前要离开', ai_status: 3 }],
   ['改到8点', dentist, { start_time: '2026-02-02 08:00:00', ...reminded(0, '08:00', 1), ai_status: 3 }],
   ['3月2号也看牙医', dentist, { start_time: '2026-03-02 15:00:00', content: '3月2号也看牙医', ai_status: 3 }],
+  ['开了药，每天一次', dentist, { content: '开了药，每天一次', recurrent: 1, ai_status: 3 }],
+  ['提前一点到', dentist, { content: '提前一点到', ai_status: 3 }],
   ['取消看牙医', dentist, { content: '取消看牙医', ai_status: 3 }],
   ['晚上8点提醒我', dentist, { ...reminded(0, '20:00', 1), ai_status: 3 }],
   [

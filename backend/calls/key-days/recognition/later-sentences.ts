@@ -46,6 +46,9 @@ const NO_REMINDER = /^(?:不[要用]发?|不需要|取消|关掉|别)(短信|电
 /** "是农历", "不是3点" */
 const NO_DAY = /^(?:是|[改换]成)?[农阴公阳]历\P{L}*$|不是/u
 
+/** Then a text may hold a correction beside its notes: "改到4点，带病历". */
+const CORRECTED = /[改换挪推]|提前|提醒|不[对是]/
+
 /** Speech has no commas: "改到明天10点提醒我", "下午3点提前半小时提醒我". */
 const CLAUSE_ENDS =
   /(?<=[，,。；;！!？?\n])|(?<=[改换推]到.+)(?=提前|提醒)|(?<=[点半分钟])(?=提前.{1,4}(?:小时|分钟))/
@@ -75,6 +78,7 @@ function clockIn(sentence: Sentence, start: Dayjs): { minutes?: number; isGuess?
 /** "20号" is in the month of a key day that is still to come, and "周五" probably in its week. */
 function dayFor(sentence: Sentence, start: Dayjs, now: number): FoundDay | undefined {
   const today = todayAt(now)
+  if (/[今明后]天/.test(sentence.unread)) return dayIn(sentence, today)
   const isDate = /(?<!月\d?)\d[号日]/.test(sentence.unread)
   const isWeekday = /(?<![上下这个])周[一二三四五六日天]/.test(sentence.unread)
   const from = isDate ? start.startOf('month') : isWeekday ? mondayOf(start.startOf('day')) : today
@@ -153,7 +157,9 @@ function changeReminder(keyDay: StoredKeyDay, sentence: Sentence, now: number): 
     return {}
   }
   const isInstead = /[改换]成|只/.test(sentence.unread)
-  const told = remindingIn(sentence)!
+  const told = remindingIn(sentence)
+  // "提前一点到"
+  if (!told) return {}
   const first = readTime(keyDay.start_time)
   const found = dayFor(sentence, first, now)
   const next = occurrenceOf(keyDay, found?.day.unix() ?? now, TIME_DIRECTION.UPCOMING)
@@ -201,8 +207,10 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
   let isAsked = false
   const times = saidAt(keyDay)
   for (let index = settled.texts.length; index < times.length; index++) {
+    const text = keyDay.texts[index]!
+    const former = changed
     let notes = ''
-    for (const clause of keyDay.texts[index]!.split(CLAUSE_ENDS)) {
+    for (const clause of text.split(CLAUSE_ENDS)) {
       // "看牙医改到4点" is "改到4点".
       const sentence = new Sentence(plainCorrection(clause.replace(changed.title, '')))
       const old = changed
@@ -212,6 +220,11 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
       isAsked ||= COMMANDS.test(sentence.title) || isMoved(old, changed)
       if (changed.title === UNNAMED) changed = { ...changed, ...nameIn(clause, changed, times[index]!) }
       else notes += clause
+    }
+    // "开了药，每天一次" is all one note.
+    if (notes && changed.title === former.title && !CORRECTED.test(text)) {
+      notes = text
+      isAsked ||= isMoved(former, changed)
     }
     const content = [changed.content, notes.replace(/[\s，,；;]+$/, '')].filter(Boolean).join('\n')
     changed = { ...changed, content }
