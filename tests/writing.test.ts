@@ -221,9 +221,14 @@ test('the draft of a moment that was saved after all never harms it, nor does an
   await control(phone, 'raise', 'pressBack')
   await phone.getByText('更新', { exact: true }).waitFor({ state: 'hidden' })
   await done(phone)
+  await phone.getByText('更新', { exact: true }).waitFor()
+  // Another phone marks it during the question.
+  const [march] = await saved('三月')
+  await service.ask('moment/is_featured/update', { id: march!.id!, is_featured: true })
   await phone.getByText('更新', { exact: true }).click()
   await editor(phone).waitFor({ state: 'detached' })
-  expect([await saved('三月'), await saved('三月，下雨')].map(({ length }) => length)).toEqual([0, 1])
+  expect(await saved('三月')).toEqual([])
+  expect(await saved('三月，下雨')).toMatchObject([{ is_featured: true }])
 
   const [moment] = await saved('外婆的生日')
   const id = moment!.id!
@@ -300,11 +305,12 @@ test('the draft of a moment that was saved after all never harms it, nor does an
   await done(phone)
   await phone.getByText('内容已在其他设备上更改').waitFor()
   await phone.getByText('取消', { exact: true }).click()
-  // Another phone makes it private during the question.
+  // Another phone makes it private and marks it during the question.
   await publish(true)
   await done(phone)
   await phone.getByText('覆盖', { exact: true }).waitFor()
   await publish(false)
+  await service.ask('moment/is_featured/update', { id, is_featured: true })
   // The page below shows what was saved, also without a line from then on.
   await phone.route('**/moment/save', async (route) => {
     await world.order('fault', { path: 'moment', times: 0, cut: 'before' })
@@ -313,7 +319,9 @@ test('the draft of a moment that was saved after all never harms it, nor does an
   await phone.getByText('覆盖', { exact: true }).click()
   await onPage(phone, 'pages/story-feed-detail/index').getByText('外婆八十岁了！').waitFor()
   await world.order('clear', {})
-  expect(await saved('外婆八十岁了！')).toMatchObject([{ is_public: false, media: { image_urls: [] } }])
+  expect(await saved('外婆八十岁了！')).toMatchObject([
+    { is_public: false, is_featured: true, media: { image_urls: [] } },
+  ])
 })
 
 test('a story that was chosen outlives lost answers, and nobody reads a new one that was given up', async () => {

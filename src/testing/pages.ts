@@ -9,7 +9,7 @@ import { NO_ANSWER, type RequestConfig, setConfig } from '@/utils/request'
 
 /** Fake service; set `answers` in each test. */
 export const service = {
-  /** Answers by the last part of the path. A missing one is an error; a promise answers later. */
+  /** Answers by the last part of the path. A missing one is an error; a promise answers later, a function each time. */
   answers: {} as Record<string, unknown>,
   /** As an answer: it is lost on the way, so that the service may have acted. */
   LOST: Symbol('lost'),
@@ -30,7 +30,8 @@ export function startService(): void {
       service.calls.push(name)
       service.requests[name] = body
       await pause(service.delay)
-      const data = await service.answers[name]
+      const answer = service.answers[name]
+      const data = await (typeof answer === 'function' ? answer() : answer)
       if (data === service.LOST) return { code: NO_ANSWER, message: '' }
       if (data === service.SIGNED_OUT) return { code: 401, message: '' }
       return data ? { code: 200, data } : { code: 500, message: '服务异常' }

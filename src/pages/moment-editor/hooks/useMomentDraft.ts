@@ -74,7 +74,7 @@ export function useMomentDraft(form: Form, written: () => Form) {
   /** For a moment that was deleted on another phone and becomes a new one. Earlier drafts keep their places. */
   function claimFreePlace(isPublic: boolean): void {
     const places = Object.values(readMomentEditorDrafts(isPublic, userId))
-    key = places.find(({ draft }) => !draft)?.key
+    key ??= places.find(({ draft }) => !draft)?.key
   }
 
   const hasPlace = () => key !== undefined

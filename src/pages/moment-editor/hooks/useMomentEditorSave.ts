@@ -59,28 +59,20 @@ export function useMomentEditorSave(
     storedBefore = stored
     const [versions, fields] = [moment.versions.value, { ...form }]
     if (moment.takeOver(stored)) return hasWritten()
-    if (await confirmOverwriting()) return (await renewVisibility(stored.id)) && hasWritten()
+    // While the question was open, another phone may have changed more.
+    if (await confirmOverwriting()) return joinStored(stored.id)
     // As before the question, so that the next try asks again.
     moment.versions.value = versions
     Object.assign(form, fields)
     return false
   }
 
-  /** While a question was open, another phone may have made the moment private. Returns false without an answer. */
-  async function renewVisibility(id: string): Promise<boolean> {
-    const [, stored] = await requestMomentDetail(id, { isShowToast: true })
-    if (!stored) return false
-    storedBefore = stored
-    isPublic.value = stored.is_public
-    return true
-  }
-
-  /** Another phone may have changed or deleted the edited moment. Returns false if it can't be saved now. */
-  async function joinStored(): Promise<boolean> {
-    const [error, stored] = await requestMomentDetail(editedId.value, { isShowToast: true })
+  /** Another phone may have changed or deleted the stored moment. Returns false if it can't be saved now. */
+  async function joinStored(id = editedId.value): Promise<boolean> {
+    const [error, stored] = await requestMomentDetail(id, { isShowToast: true })
     if (stored) return joinWith(stored)
     if (error?.code !== NOT_FOUND) return false
-    announceGone(editedId.value)
+    announceGone(id)
     if (!(await confirmSavingAsNew())) return false
     moment.becomeNew()
     return hasContent.value || toastHelper.refuse('原有的照片和视频已随内容删除')
@@ -100,7 +92,7 @@ export function useMomentEditorSave(
     const isThisOne = isKnown || (await confirmUpdatingSaved())
     if (isThisOne === undefined) return false
     form.unanswered = isThisOne ? toSentMoment(stored) : undefined
-    if (isThisOne) return (await joinWith(stored)) && (isKnown || renewVisibility(stored.id))
+    if (isThisOne) return (await joinWith(stored)) && (isKnown || joinStored(stored.id))
     // `findSentMoment` tells moments with the same photos apart by their time.
     if (form.momentTime === stored.moment_time) form.momentTime++
     return true

@@ -127,6 +127,7 @@ export function useMomentForm() {
   /** Another phone has deleted the moment: what is written becomes a new one. */
   function becomeNew(): void {
     editedId.value = ''
+    form.unanswered = undefined
     leaveOut(versions.value.seen?.selectedMedia ?? [])
     versions.value = {}
     drafts.claimFreePlace(isPublic.value)

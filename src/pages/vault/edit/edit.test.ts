@@ -81,6 +81,21 @@ test.each([
   await expect.poll(copies).toBe(expected.length)
 })
 
+test('what another phone attaches while the user is asked about overwriting stays', async () => {
+  const item = (title: string, names: string[]) => ({
+    file: { id: '7', title, files: names.map((name) => ({ url: `https://a/${name}?signed`, name })) },
+  })
+  const answers = [item('甲', ['1']), item('乙', ['1']), item('乙', ['1', '2'])]
+  service.answers = { info: () => answers.shift(), save: { id: '7' } }
+  await openEditor('?id=7')
+  await expect.poll(() => document.querySelector('input')!.value).toBe('甲')
+  await type('丙')
+  document.querySelector<HTMLElement>('.row .delete')!.click()
+  controls.set('dialogs.showModal', { answer: { confirm: true } })
+  tap('保存')
+  await expect.poll(() => service.requests.save).toMatchObject({ title: '丙', files: [{ name: '2' }] })
+})
+
 test('"确认退出" ends an upload that was tried again, but keeps what had failed on an earlier visit', async () => {
   service.answers.info = { file: { id: '7', title: '护照' } }
   const target = { safeBoxFileId: '7', safeBoxFileTitle: '护照' }

@@ -109,21 +109,16 @@ export function useKeyDayV3DetailSync(
     if (takeOver(stored)) return true
     if (!(await confirmOverwriting())) return false
     noteSeen(stored)
-    // While the question was open, another phone may have made the key day private.
-    return joinStored((now) => {
-      takeOver(now)
-      return true
-    })
+    // While the question was open, another phone may have changed more.
+    return joinStored()
   }
 
   /** Another phone may have changed or deleted the key day. Returns false if nothing can be sent now. */
-  async function joinStored(
-    join: (stored: KeyDay) => boolean | Promise<boolean> = joinWith,
-  ): Promise<boolean> {
+  async function joinStored(): Promise<boolean> {
     const [error, answer] = await fetchKeyDayInfo(form.id, undefined, { isShowToast: false, retry: true })
     const stored = answer?.key_day
     if (stored?.ai_status === KEY_DAY_AI_STATUS.ANALYZING) return toastHelper.refuse(READING)
-    if (stored) return join(stored)
+    if (stored) return joinWith(stored)
     if (!error) return toastHelper.refuse(NOT_LOADED)
     if (error.code !== NOT_FOUND) {
       showError(error)

@@ -119,11 +119,7 @@ test('a key day that becomes private while the user is asked about overwriting s
   keyDay.form.title = 'A'
   const title = 'B'
   const answers = [stored({ title }), stored({ title, location: 'C', is_private: 1 })]
-  service.answers = {
-    get info() {
-      return { key_day: answers.shift() }
-    },
-  }
+  service.answers = { info: () => ({ key_day: answers.shift() }) }
   controls.set('dialogs.showModal', { answer: { confirm: true } })
   expect(await detail.joinStored()).toBe(true)
   expect(keyDay.buildUpdateRequest()).toMatchObject({ title: 'A', location: 'C', is_private: 1 })

@@ -43,7 +43,7 @@ export function useVaultForm() {
     ...{ title: '', content: '', templateType: TYPE.DEFAULT },
     ...{ folderId: '', folderName: '' },
   })
-  /** The form before the first change. */
+  /** The form before the first change, or the version that the user has agreed to overwrite. */
   let untouched = { ...form }
   /** The existing item as it was last loaded. */
   let latest: SafeBoxFile | undefined
@@ -124,10 +124,12 @@ export function useVaultForm() {
   /** Returns false if another phone and the user have changed the same differently. */
   const takeOver = (stored: SafeBoxFile): boolean =>
     takeOverChanges(form, { loaded: untouched, sent, stored: fieldsOf(stored) }, versionOf)
+  /** To be called when the user overwrites this version: from then on only later changes count. */
+  const noteSeen = (stored: SafeBoxFile) => void (untouched = fieldsOf(stored))
 
   return {
     ...{ gate, id, isExisting, form, loadState, attachments, hasContent, wantsTemplate },
     ...{ pastedAddress, fillInAddress },
-    ...{ load, renewAddresses, isChanged, takeOver, noteSent },
+    ...{ load, renewAddresses, isChanged, takeOver, noteSeen, noteSent },
   }
 }

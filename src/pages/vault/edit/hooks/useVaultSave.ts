@@ -27,6 +27,7 @@ export function useVaultSave({
   attachments,
   hasContent,
   takeOver,
+  noteSeen,
   noteSent,
 }: ReturnType<typeof useVaultForm>) {
   const drafts = useSafeBoxAttachmentDraftStore()
@@ -68,7 +69,13 @@ export function useVaultSave({
   /** Returns what the service has of an existing item, or false if it can't be saved now. */
   async function fetchStored(): Promise<SafeBoxFile | undefined | false> {
     const [error, stored] = await fetchSafeBoxFile(id.value, { isShowToast: true })
-    if (stored) return takeOver(stored) || (await confirmOverwriting()) ? stored : false
+    if (stored) {
+      if (takeOver(stored)) return stored
+      if (!(await confirmOverwriting())) return false
+      noteSeen(stored)
+      // While the question was open, another phone may have changed more.
+      return fetchStored()
+    }
     if (error?.code !== NOT_FOUND) return false
     if (!(await confirmSavingAsNew())) return false
     attachments.forgetStored()
