@@ -144,9 +144,12 @@ test.each([
   ],
   ['with a date takes away the old end', { type: 3 }, { date: '2026-03-05 09:30:00', endDate: '' }],
   ['adds to notes that are not saved yet', { content: '带病历' }, { content: '挂号\n带病历' }],
+  ['leaves the place that was changed before', { location: '三楼' }, { location: '二楼' }],
 ])('a sentence %s', (_, recognised, expected) => {
   const { form, fillForm } = makeForm()
+  fillForm(stored({ location: '三楼' }))
   Object.assign(form, {
+    location: '二楼',
     type: 1,
     dayType: DAY_TYPE.LUNAR,
     date: '2026-12-25',

@@ -25,7 +25,7 @@ import { toastHelper } from '@/utils/toast'
 import type { UploadMediaItem } from '@/utils/upload-media-item'
 
 export const MAX_IMAGES = 9
-const KEPT_IF_NOT_FOUND = ['sessionId', 'title', 'location', 'currentCategoryId'] as const
+const KEPT_IF_NOT_FOUND = ['sessionId', 'title', 'currentCategoryId'] as const
 const FURTHEST_REMINDER = 30
 
 const hours = Array.from({ length: 24 }, (_, hour) => String(hour))
@@ -155,12 +155,14 @@ export function useKeyDayV3Form() {
   /** With `keepTyped`, what the user has entered stays where the key day has nothing. */
   function fillForm(keyDay: KeyDay, { keepTyped = false } = {}): void {
     const typed = { ...form }
-    const before = loaded.content
+    const { content: before, location } = loaded
     loaded = shownFieldsOf(keyDay, form.type)
     Object.assign(form, loaded, { aiText: '' })
     if (!keepTyped) return void (openedIn = loaded.currentCategoryId)
     for (const name of KEPT_IF_NOT_FOUND) form[name] ||= typed[name]
-    // A sentence only adds to the notes.
+    // A sentence names no place: a new one is from another phone.
+    if (loaded.location === location) form.location = typed.location
+    // To the notes it only adds.
     if (typed.content !== before) {
       const added = loaded.content.replace(before, '').replace(/^[\s，]+/, '')
       form.content = [typed.content, added].filter(Boolean).join('\n')
