@@ -82,6 +82,7 @@ it('keeps a sentence apart until it is read, asks for the day, and takes back wh
   await app.ask('key_day/publish', { text: '改到月底', is_private: 1, session_id })
   expect((await app.ask('key_days/info', { id })).key_day?.ai_status).toBe(3)
   await app.ask('key_day/is_pin/update', { id, is_pin: true })
+  expect((await app.ask('key_days/info', { id })).key_day?.is_pin).toBe(false)
   // After a lost answer the app asks again.
   for (let attempt = 0; attempt < 2; attempt++)
     await app.ask('key_day/confirm_or_cancel', { id, is_confirm: false })

@@ -22,53 +22,75 @@ const dentist: StoredKeyDay = {
   start_time: '2026-02-02 15:00:00',
 }
 
+const hear = (text: string, before: StoredKeyDay) => {
+  const asked = { ...before, before, texts: [text], said_at: [NOW] }
+  return [asked, { ...asked, ...recognise(asked, NOW) }] as const
+}
+
 it.each([
-  // Of the reminder only that changes which is spoken of.
   ['加一个短信提醒', birthday, reminded(1, '10:00', 1, 2, 3)],
-  ['改成短信提醒', birthday, reminded(1, '10:00', 3)],
-  ['不要闹钟了', birthday, reminded(1, '10:00', 1)],
-  ['不要闹钟，发短信就行', birthday, reminded(1, '10:00', 1, 3)],
-  ['不用提醒我了', birthday, { reminder: undefined }],
-  ['提前3天晚上8点提醒', birthday, reminded(3, '20:00', 1, 2)],
-  ['2点半提醒我', dentist, reminded(0, '14:30', 1)],
-  ['2月1日晚上8点提醒我', dentist, reminded(1, '20:00', 1)],
-  // A plain correction is carried out at once. What is close to the start moves with it.
+  ['设个闹钟', dentist, reminded(0, '10:00', 1, 2)],
+  ['提前3天晚上8点提醒我', { ...dentist, reminder: undefined }, reminded(3, '20:00', 1)],
+  // What is close to the start moves with it.
   [
     '改到4点',
     { ...dentist, end_time: '2026-02-02 16:00:00' },
     { start_time: '2026-02-02 16:00:00', end_time: '2026-02-02 17:00:00' },
   ],
-  ['不对，是20号', dentist, { start_time: '2026-02-20 15:00:00' }],
   ['改到上午9点', dentist, { start_time: '2026-02-02 09:00:00', ...reminded(0, '09:00', 1) }],
   [
     '时间改成4点吧',
     { ...dentist, ...reminded(0, '14:30', 2) },
     { start_time: '2026-02-02 16:00:00', ...reminded(0, '15:30', 2) },
   ],
-  ['每周，不对，改成每年', dentist, { recurrent: 4 }],
-  ['每周一次', dentist, { recurrent: 2 }],
-  // So is a mere note.
+  // Mere notes.
   ['带病历，给妈妈打个电话', dentist, { content: '带病历，给妈妈打个电话' }],
-  ['302', dentist, { content: '302' }],
+  ['中山路18号', dentist, { content: '中山路18号' }],
   ['带手机，闹钟，充电器', dentist, { content: '带手机，闹钟，充电器' }],
+  ['带身份证', { ...dentist, ...reminded(0, '16:00', 1) }, { content: '带身份证' }],
+])('carries out "%s" at once', (text, before, changes) => {
+  const [asked, heard] = hear(text, before)
+  expect(heard).toEqual({ ...asked, ...changes, ai_status: 0 })
+})
+
+it.each([
+  // Of the reminder only that changes which is spoken of.
+  ['改成短信提醒', birthday, reminded(1, '10:00', 3)],
+  ['提前3天晚上8点提醒', birthday, reminded(3, '20:00', 1, 2)],
+  ['不要闹钟了', birthday, reminded(1, '10:00', 1)],
+  ['不要闹钟，发短信就行', birthday, reminded(1, '10:00', 1, 3)],
+  ['不用提醒我了', birthday, { reminder: undefined }],
+  ['2点半提醒我', dentist, reminded(0, '14:30', 1)],
+  ['周日晚上8点提醒我', dentist, reminded(1, '20:00', 1)],
+  ['提前一天提醒我，晚上8点', dentist, reminded(1, '20:00', 1)],
+  ['9月20日提醒我', birthday, reminded(5, '10:00', 1, 2)],
+  ['改到5点，4点短信提醒我', dentist, { start_time: '2026-02-02 17:00:00', ...reminded(0, '16:00', 1, 3) }],
+  ['改到1月10日', dentist, { start_time: '2027-01-10 15:00:00' }],
+  ['改到明天', { ...dentist, ...reminded(1, '10:00', 1) }, { start_time: '2026-01-16 15:00:00' }],
+  ['改到8点', dentist, { start_time: '2026-02-02 08:00:00', ...reminded(0, '08:00', 1) }],
+  ['改到晚上8点', { ...dentist, recurrent: 1 }, { start_time: '2026-02-02 20:00:00' }],
+  ['不对，是20号', dentist, { start_time: '2026-02-20 15:00:00' }],
+  ['提前到30号', dentist, { start_time: '2026-01-30 15:00:00' }],
+  ['改到9月27日', birthday, { start_time: '1950-11-06 00:00:00', day_type: 1 }],
+  ['每周，不对，改成每年', dentist, { recurrent: 4 }],
+  ['4点前要离开', dentist, { start_time: '2026-02-02 16:00:00', content: '4点前要离开' }],
+  ['开了药，每天一次', dentist, { content: '开了药，每天一次', recurrent: 1 }],
   ['和小王吃饭', { ...dentist, title: '日程' }, { title: '和小王吃饭' }],
-  // Whatever else moves the day or the time is asked.
-  ['4点前要离开', dentist, { start_time: '2026-02-02 16:00:00', content: '4点前要离开', ai_status: 3 }],
-  ['改到8点', dentist, { start_time: '2026-02-02 08:00:00', ...reminded(0, '08:00', 1), ai_status: 3 }],
-  ['3月2号也看牙医', dentist, { start_time: '2026-03-02 15:00:00', content: '3月2号也看牙医', ai_status: 3 }],
-  ['开了药，每天一次', dentist, { content: '开了药，每天一次', recurrent: 1, ai_status: 3 }],
-  ['提前一点到', dentist, { content: '提前一点到', ai_status: 3 }],
-  ['取消看牙医', dentist, { content: '取消看牙医', ai_status: 3 }],
-  ['晚上8点提醒我', dentist, { ...reminded(0, '20:00', 1), ai_status: 3 }],
-  [
-    '2月3日提醒我拿药',
-    dentist,
-    { start_time: '2026-02-03 15:00:00', content: '2月3日提醒我拿药', ai_status: 3 },
-  ],
-  ['改到9月27日', birthday, { start_time: '1950-11-06 00:00:00', day_type: 1, ai_status: 3 }],
-  ['9月20日提醒我', birthday, { ...reminded(5, '10:00', 1, 2), ai_status: 3 }],
-  ['明天不用提醒我', dentist, { content: '明天不用提醒我', ai_status: 3 }],
-])('hears "%s"', (text, before, changes) => {
-  const asked = { ...before, before, texts: [text], said_at: [NOW] }
-  expect({ ...asked, ...recognise(asked, NOW) }).toEqual({ ...asked, ...changes })
+  // What can't be carried out.
+  ['提前一点到', dentist, { content: '提前一点到' }],
+  ['取消看牙医', dentist, { content: '取消看牙医' }],
+  ['明天不用提醒我', dentist, { content: '明天不用提醒我' }],
+] satisfies [string, StoredKeyDay, Partial<StoredKeyDay>][])('asks about "%s"', (text, before, changes) => {
+  const [asked, heard] = hear(text, before)
+  expect(heard).toEqual({ ...asked, ...changes, ai_status: 3 })
+})
+
+it.each([
+  ['2月3日提醒我拿药', '2月1日', reminded(1, '10:00', 1)],
+  ['晚上8点提醒我', '2点', reminded(0, '14:00', 1)],
+])('asks when else it can remind after "%s", and takes "%s" for the answer', (late, answer, expected) => {
+  const asked = { ...dentist, before: dentist, texts: [late], said_at: [NOW, NOW] }
+  expect(recognise(asked, NOW)).toMatchObject({ ai_status: 2, ask: expect.stringContaining('提醒') })
+  const answered = recognise({ ...asked, texts: [late, answer] }, NOW)
+  expect(answered).toMatchObject({ start_time: dentist.start_time, ...expected })
 })

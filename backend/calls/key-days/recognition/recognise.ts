@@ -1,4 +1,8 @@
-/** The played assistant that turns sentences into a key day. */
+/**
+ * The played assistant that turns sentences into a key day.
+ *
+ * A real service will replace its rules, so don't add to them: the user is asked about a doubtful sentence.
+ */
 import { KEY_DAY_AI_STATUS } from '../../../../contract/key-days'
 import type { StoredKeyDay } from '../../../records/records'
 import { readFirstSentences } from './first-sentences'

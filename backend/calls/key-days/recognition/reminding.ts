@@ -3,16 +3,19 @@ import { type KeyDayReminder, REMINDER_TYPE, type ReminderType } from '../../../
 import { dueAt, REMINDER_TIME } from '../occurrences'
 import type { Sentence } from './sentence'
 
-const WAYS: Record<string, ReminderType> = {
-  短信: REMINDER_TYPE.SMS,
-  电话: REMINDER_TYPE.PHONE,
-  闹钟: REMINDER_TYPE.ALARM_CLOCK,
-}
-export const wayOf = (name = ''): ReminderType | undefined => WAYS[name]
+const WAYS: [string, ReminderType][] = [
+  ['短信', REMINDER_TYPE.SMS],
+  ['电话', REMINDER_TYPE.PHONE],
+  ['闹钟', REMINDER_TYPE.ALARM_CLOCK],
+]
+export const waysIn = (words = '') => WAYS.filter(([name]) => words.includes(name)).map(([, way]) => way)
+
+/** "闹钟和短信提醒我" */
+const ASKED = /(?:请|记得)?[用发打]?(?:(?:短信|电话|闹钟)[和跟加及、]?)*提醒(?:我|一下)*/g
 
 /** What a sentence says of the reminder. */
 interface Reminding {
-  way?: ReminderType
+  ways: ReminderType[]
   /** Before the start: either days or minutes. */
   days?: number
   minutes?: number
@@ -22,9 +25,11 @@ interface Reminding {
 
 /** `undefined` when the sentence doesn't speak of one. */
 export function remindingIn(sentence: Sentence): Reminding | undefined {
-  const way = wayOf(/(短信|电话|闹钟)提醒/.exec(sentence.unread)?.[1])
+  // "明天3点开会，不用提醒"
+  sentence.take(/(?:(?<!要)不[用要]|不需要|(?<![特分区个])别)(?:短信|电话|闹钟)?提醒(?:我|了)*(?!我?太)/g)
   const advance = sentence.take(/提前(\d{1,3})个?(天|小时|分钟)(?!半)/g).at(-1)
-  const [asked] = sentence.take(/(?:请|记得)?[用发打]?(?:短信|电话|闹钟)?提醒(?:我|一下)*/g)
+  const requests = sentence.take(ASKED)
+  const [asked] = requests
   if (!advance && !asked) return undefined
   const [before = '', behind = ''] = asked ? asked.input.split(asked[0], 2) : []
   // "下午5点提醒我接孩子" comes at that time.
@@ -32,7 +37,7 @@ export function remindingIn(sentence: Sentence): Reminding | undefined {
   const isInTheMorning = !isTimed && before !== '' && /^\p{L}/u.test(behind)
   const [, count, unit] = advance ?? []
   return {
-    way,
+    ways: waysIn(requests.join()),
     isInTheMorning,
     ...(unit === '天' && { days: Number(count) }),
     ...(unit === '小时' && { minutes: Number(count) * 60 }),
@@ -47,7 +52,7 @@ export function minutesBefore(start: Dayjs, minutes: number) {
 
 /** At the start; but in the morning what has to be done before: "下午5点的飞机，提醒我带护照". */
 export function reminderFor(start: Dayjs, hasTime: boolean, told: Reminding, clock: Dayjs): KeyDayReminder {
-  const reminder_types = [told.way ?? REMINDER_TYPE.OFFLINE_PUSH]
+  const reminder_types = told.ways.length ? told.ways : [REMINDER_TYPE.OFFLINE_PUSH]
   if (told.minutes !== undefined) return { ...minutesBefore(start, told.minutes), reminder_types }
   const usual = dueAt(start, {})
   const isUsual =
