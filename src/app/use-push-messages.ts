@@ -1,6 +1,7 @@
+import type { PushMessage } from '@contract/shell'
 import type { Ref } from 'vue'
 import { ensurePermission } from '@/hooks/permission'
-import { type PushMessage, usePush } from '@/hooks/use-push'
+import { usePush } from '@/hooks/use-push'
 import { bus } from '@/kit/bus'
 import { isFree, openLayer } from '@/kit/layers'
 import { pageList, parseAddress, switchTab } from '@/kit/pages'

@@ -1,8 +1,9 @@
+import type { AnimationStyles } from '@contract/shell'
 import { type MaybeRefOrGetter, onScopeDispose, toValue } from 'vue'
 import { elementOf, type Target } from '@/kit/elements'
 import { runAndLog } from '@/kit/errors'
 import { logger } from '@/kit/log'
-import { type AnimationStyles, plugin } from '@/kit/plugins'
+import { plugin } from '@/kit/plugins'
 
 export interface AnimationStep {
   /** The end values. A step without any is skipped. */

@@ -2,7 +2,6 @@ import '@/kit/stand-ins'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type EffectScope, effectScope, watch } from 'vue'
 import { controls } from '@/kit/controls'
-import { raiseNativeEvent } from '@/kit/plugins'
 import { runPages, service, toasts } from '@/testing/pages'
 import { useAsr } from './use-asr'
 
@@ -21,7 +20,8 @@ const open = () => scope.run(useAsr)!
 function tell(event: string): void {
   const [name, text] = event.split(' ')
   const typeName = name === 'partial' || name === 'final' ? `${name}_result` : name
-  raiseNativeEvent('onAsrEvent', { typeName, data: text && { result: [{ text }] } })
+  const payload = { typeName, data: text && { result: [{ text }] } }
+  controls.raise('nativeEvent', { name: 'onAsrEvent', payload })
 }
 
 beforeAll(() => runPages({}, ['home']))

@@ -3,26 +3,13 @@ import { logger } from '@/kit/log'
 import { plugin } from '@/kit/plugins'
 import { storage } from '@/kit/storage'
 import { guardedNavigateTo } from '@/utils/navigation'
-import type { DayType, PickerOptions, PickerResult } from '@/utils/picker/options'
+import type { PickerOptions, PickerResult } from '@/utils/picker/options'
 
 declare module '@/kit/bus' {
   interface BusEvents {
     'common-picker-confirm': PickerResult
     /** Once for each opened picker, after a confirm too. */
     'common-picker-close': void
-  }
-}
-
-declare module '@/kit/plugins' {
-  interface Plugins {
-    /** Says nothing when the user cancels. */
-    UniDatePickerModule: {
-      showPicker(options: PickerOptions, answer: (chosen?: { indices?: number[] }) => void): void
-      showDatePicker(
-        options: PickerOptions,
-        answer: (chosen?: { value?: string; dayType?: DayType }) => void,
-      ): void
-    }
   }
 }
 
@@ -41,7 +28,7 @@ function openNativePicker(options: PickerOptions, choose: (result: PickerResult)
     } else {
       const given = { mode: 'date', value: '', dayType: 0, allowDayTypeSwitch: false, ...options } as const
       native.showDatePicker(given, (chosen) => {
-        if (chosen?.value) choose({ value: chosen.value, dayType: chosen.dayType ?? 0 })
+        if (chosen?.value) choose({ value: chosen.value, dayType: chosen.dayType ?? given.dayType })
       })
     }
     return true

@@ -1,7 +1,8 @@
+import type { Carrier, CarrierAnswer, NativeEvents } from '@contract/shell'
 import { onBeforeUnmount, ref } from 'vue'
 import { askPlugin, firstAnswer, tellPlugin } from '@/kit/ask-plugin'
 import { logger } from '@/kit/log'
-import { type Carrier, type CarrierAnswer, nativeEvents, plugin } from '@/kit/plugins'
+import { nativeEvents, plugin } from '@/kit/plugins'
 import { setting } from '@/kit/settings'
 import { platform } from '@/kit/system'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
@@ -116,6 +117,6 @@ export function useOneTapLogin() {
 }
 
 /** Log only the name: the event may contain the token. */
-function noteEvent(event: unknown): void {
-  log.info(EVENT, (event as { typeName?: string } | undefined)?.typeName)
+function noteEvent(event?: NativeEvents[typeof EVENT]): void {
+  log.info(EVENT, event?.typeName)
 }

@@ -1,3 +1,4 @@
+import type { PushMessage } from '@contract/shell'
 import { onScopeDispose } from 'vue'
 import { askPlugin, tellPlugin } from '@/kit/ask-plugin'
 import { bus } from '@/kit/bus'
@@ -7,10 +8,6 @@ import { info, platform } from '@/kit/system'
 import { useUserStore } from '@/store/modules/user'
 import { hasPrivacyConsent } from '@/utils/privacy-consent'
 import { call } from '@/utils/request'
-
-export interface PushMessage {
-  custom?: { action?: string; params?: { page?: string; tab?: string } }
-}
 
 const log = logger('[Push]')
 const maskToken = (token: string) =>
@@ -89,10 +86,9 @@ export function usePush() {
   function listen(): void {
     if (isListening || !hasPrivacyConsent()) return
     isListening = tellPlugin('Umeng-Push', 'addListener', ({ type, data }) => {
-      if (type !== 'token') return onMessage?.(data as PushMessage)
-      const token = (data as { deviceToken?: string } | undefined)?.deviceToken
-      if (!token) return log.warn('a token event without a token')
-      deviceToken = token
+      if (type !== 'token') return onMessage?.(data)
+      if (!data?.deviceToken) return log.warn('a token event without a token')
+      deviceToken = data.deviceToken
       void registerForUser()
       onToken?.()
     })

@@ -1,3 +1,4 @@
+import type { DownloadReport } from '@contract/shell'
 import { clamp } from '@vueuse/core'
 import { computed, onScopeDispose, readonly, ref, shallowRef } from 'vue'
 import { runAndLog } from '@/kit/errors'
@@ -37,14 +38,6 @@ interface Download {
   fail: (error: Error) => void
 }
 
-interface DownloadEvent {
-  taskId: string
-  progress?: number
-  savePath?: string
-  errorCode?: string
-  errorMessage?: string
-}
-
 const FAILED = '下载失败'
 
 /** A name that can't lead to another folder. */
@@ -70,7 +63,7 @@ export function useTosDownloader() {
   async function startDownload(options: DownloadOptions): Promise<string> {
     if (!hasNativeUploadEngine()) throw new Error('当前环境未找到 TOS 原生下载能力')
     if (running.value) throw new Error('下载任务正在执行')
-    stopListening = addNativeEngineListeners<DownloadEvent>({
+    stopListening = addNativeEngineListeners({
       'native-download-progress': onEvent(showProgress),
       'native-download-complete': onEvent(({ taskId, savePath, finish }, event) => {
         storage.remove(progressKey(taskId))
@@ -116,11 +109,12 @@ export function useTosDownloader() {
     }
   }
 
-  const onEvent = (handle: (download: Download, event: DownloadEvent) => void) => (event: DownloadEvent) => {
-    if (running.value?.isSent && event.taskId === running.value.taskId) handle(running.value, event)
-  }
+  const onEvent =
+    (handle: (download: Download, event: DownloadReport) => void) => (event: DownloadReport) => {
+      if (running.value?.isSent && event.taskId === running.value.taskId) handle(running.value, event)
+    }
 
-  function showProgress({ taskId }: Download, event: DownloadEvent): void {
+  function showProgress({ taskId }: Download, event: DownloadReport): void {
     // After an interruption the engine may begin anew.
     progress.value = clamp(Number(event.progress) || 0, progress.value, 100)
     storage.set(progressKey(taskId), progress.value)
@@ -133,7 +127,7 @@ export function useTosDownloader() {
     void send(download)
   }
 
-  function retryOrFail(download: Download, { errorCode = '', errorMessage }: DownloadEvent): void {
+  function retryOrFail(download: Download, { errorCode = '', errorMessage }: DownloadReport): void {
     const message = errorMessage || FAILED
     if (download.hasNewCredential) return download.fail(new Error('TOS 临时凭证刷新超过 2 次，请稍后重试'))
     const mayNeedCredential = message.includes(FAILED) || CREDENTIAL_FAILURE.test(`${errorCode} ${message}`)

@@ -1,11 +1,12 @@
+import type { Row } from '@contract/shell'
 import { whileAppHidden } from './app'
 import { askPlugin } from './ask-plugin'
 import { controlled, controlledAsync, KitFailure } from './controls'
 import { openChooser } from './media/chooser'
 import { platform } from './system'
 
-/** One row of a content provider, by the names of its columns. */
-export type Row = Record<string, string | number>
+/** The user may first be asked for access. In ms. */
+export const CALENDAR_TIMEOUT = 120_000
 
 /** Documents that the user opened in this run, by content address. */
 const documents = new Map<string, File>()
@@ -39,7 +40,7 @@ export const android = {
   /** A document has one row, with "_display_name" and "_size". */
   query: controlledAsync('android.query', async (uri: string): Promise<Row[]> => {
     if (isOfCalendar(uri))
-      return (await askPlugin('calendar-provider', 'query', [uri])) ?? failWithoutAnswer()
+      return (await askPlugin('calendar-provider', 'query', [uri], CALENDAR_TIMEOUT)) ?? failWithoutAnswer()
     const { name, size } = find(uri)
     return [{ _display_name: name, _size: size }]
   }),

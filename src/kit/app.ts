@@ -94,6 +94,7 @@ function listenToBackKey(): void {
   addBackEntry()
   window.addEventListener('popstate', () => {
     if (pressBack()) addBackEntry()
+    else if (window.mivraShell) window.close()
     else history.back()
   })
   // If `history.back()` left nothing, add the entry again at the next touch.

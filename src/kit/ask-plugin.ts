@@ -1,6 +1,7 @@
+import type { Plugins } from '@contract/shell'
 import { runAndLog } from './errors'
 import { logger } from './log'
-import { plugin, type Plugins } from './plugins'
+import { plugin } from './plugins'
 import { withTimeout } from './with-timeout'
 
 const ANSWER_TIMEOUT = 10_000

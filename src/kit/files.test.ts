@@ -54,3 +54,15 @@ test('a web page among the files does not open with the rights of the app', asyn
   const { type } = await (await fetch(String(open.mock.lastCall![0]))).blob()
   expect(type).toBe('application/octet-stream')
 })
+
+test("a file of the phone is loaded where its shell serves it, the app's own never", async () => {
+  await files.write('_doc/own.txt', text('own'))
+  const served = URL.createObjectURL(text('of the phone'))
+  window.mivraShell = { plugins: {}, addressOf: (path) => (path === 'file:///storage/1.txt' ? served : '') }
+  expect(await textAt('file:///storage/1.txt')).toBe('of the phone')
+  expect(await (await files.read('file:///storage/1.txt')).text()).toBe('of the phone')
+  expect(await displayAddress('file:///storage/2.txt')).toBe('')
+  await expect(files.read('file:///storage/2.txt')).rejects.toMatchObject({ errMsg: /^readFile:fail/ })
+  window.mivraShell.addressOf = () => served
+  expect(await textAt('_doc/own.txt')).toBe('own')
+})

@@ -1,5 +1,6 @@
 import { controlled, controlledAsync, KitFailure } from './controls'
 import { Table } from './database'
+import { runAndLog } from './errors'
 
 /**
  * The app's own files, stored in IndexedDB. A path is written "_doc/…", "_downloads/…" or "_cache/…", or absolute,
@@ -27,23 +28,20 @@ const isAppFile = (address: string): boolean => /^(_|file:|memory:)/.test(addres
 
 const find = (path: string): Promise<Blob | undefined> => table.get(toAppPath(path))
 
+/** Where the phone's shell serves a file that isn't one of the app's own; '' if it doesn't. */
+const shellAddress = (path: string): string => runAndLog(() => window.mivraShell?.addressOf?.(path)) ?? ''
+
 async function read(address: string): Promise<Blob> {
-  const file = isAppFile(address) ? await find(address) : await fetchFile(address)
+  const file = isAppFile(address)
+    ? ((await find(address)) ?? (await fetchFile(shellAddress(address))))
+    : await fetchFile(address)
   if (!file) throw new KitFailure(`readFile:fail no such file "${toAppPath(address)}"`)
   return file
 }
 
 async function fetchFile(address: string): Promise<Blob | undefined> {
-  const response = await fetch(address).catch(() => undefined)
+  const response = address ? await fetch(address).catch(() => undefined) : undefined
   return response?.ok ? response.blob() : undefined
-}
-
-/** In bytes. For a file on the web only the headers are loaded. */
-async function sizeOf(address: string): Promise<number> {
-  if (!/^https?:/.test(address)) return (await read(address)).size
-  const response = await fetch(address, { method: 'HEAD' }).catch(() => undefined)
-  if (!response?.ok) throw new KitFailure('getFileInfo:fail no such file')
-  return Number(response.headers.get('content-length'))
 }
 
 async function write(path: string, content: Blob): Promise<void> {
@@ -97,7 +95,10 @@ export const files = {
   toAbsolute: controlled('files.toAbsolute', toAbsolute),
   toAppPath: controlled('files.toAppPath', toAppPath),
   exists: controlledAsync('files.exists', async (path: string) => (await find(path)) !== undefined),
-  info: controlledAsync('files.info', async (path: string) => ({ size: await sizeOf(path) })),
+  /** For a plugin of the phone's shell, which can't open the app's own files: it loads them from an address. */
+  forShell: controlledAsync('files.forShell', async (path: string) =>
+    (await find(path)) ? displayAddress(path) : path,
+  ),
   /** The bytes of one of the app's files, or of any address that can be loaded. */
   read: controlledAsync('files.read', read),
   /** Writes all or nothing: a file is never half written. */
@@ -131,5 +132,5 @@ export async function displayAddress(address: string): Promise<string> {
   const path = toAppPath(address)
   const file = objectUrls.has(path) ? undefined : await find(path)
   if (file && !objectUrls.has(path)) objectUrls.set(path, URL.createObjectURL(file))
-  return objectUrls.get(path) ?? ''
+  return objectUrls.get(path) ?? shellAddress(address)
 }

@@ -158,6 +158,7 @@ export const permissions = {
 
 const openSettings = (operation: string) =>
   controlled(`permissions.${operation}`, (): void => {
+    if (window.mivraShell?.openSettings) return window.mivraShell.openSettings()
     void whileAppHidden(() => showScreen(() => import('./screens/SettingsScreen.vue')))
   })
 

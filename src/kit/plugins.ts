@@ -1,30 +1,8 @@
+import type { NativeEvents, NativeEventTarget, Plugins } from '@contract/shell'
 import { behaviourOf, registerTestEvent, trace } from './controls'
 import { runAndLog, runAndReport } from './errors'
 
-/**
- * Native plugins by their exact names. The phone's shell sets its plugins in `mivraShell` before the program starts;
- * without them a stand-in is used. Declare a plugin's type beside its stand-in:
- * `declare module '@/kit/plugins' { interface Plugins { 'Uni-Asr': SpeechPlugin } }`
- */
-// eslint-disable-next-line @typescript-eslint/no-empty-object-type
-export interface Plugins {}
-
-export type { AnimationStyles } from './stand-ins/animation'
-export type { Carrier, CarrierAnswer, CarrierLoginPlugin, CarrierStep } from './stand-ins/carrier-login'
-export type * from './stand-ins/upload-engine/records'
-
 type NativeListener = (payload: unknown) => void
-
-export interface NativeEvents {
-  addEventListener(name: string, listener: NativeListener): void
-  removeEventListener(name: string, listener: NativeListener): void
-}
-
-declare global {
-  interface Window {
-    mivraShell?: { plugins: Partial<Record<string, object>>; events?: NativeEvents }
-  }
-}
 
 const standIns = new Map<string, () => object>()
 const loadedPlugins = new Map<string, object>()
@@ -34,11 +12,14 @@ export function standIn<N extends keyof Plugins>(name: N, make: () => Plugins[N]
 }
 
 /**
- * Returns undefined if neither the phone nor this build has the plugin, or if it can't be loaded. Its methods can
- * still be missing, throw or never answer: call them by `askPlugin` and `tellPlugin`.
+ * The shell's native plugin, else its stand-in. Returns undefined if neither the phone nor this build has it, or if it
+ * can't be loaded. Its methods can still be missing, throw or never answer: call them by `askPlugin` and `tellPlugin`.
  */
 export const plugin = <N extends keyof Plugins>(name: N): Plugins[N] | undefined =>
   runAndLog(() => load(name))
+
+/** Whether the shell has brought this plugin, so that it can't read the app's own files. */
+export const isOfShell = (name: keyof Plugins): boolean => window.mivraShell?.plugins?.[name] !== undefined
 
 function load<N extends keyof Plugins>(name: N): Plugins[N] | undefined {
   const key = String(name)
@@ -47,7 +28,7 @@ function load<N extends keyof Plugins>(name: N): Plugins[N] | undefined {
   if (behaviour?.missing) return undefined
   const known = loadedPlugins.get(key)
   if (known) return known as Plugins[N]
-  const found = window.mivraShell?.plugins[key] ?? standIns.get(key)?.()
+  const found = window.mivraShell?.plugins?.[name] ?? standIns.get(key)?.()
   if (!found) return undefined
   const ready = __CONTROLS__ ? controllable(key, found) : found
   loadedPlugins.set(key, ready)
@@ -87,23 +68,34 @@ function controllable(name: string, target: object): object {
 const listeners = new Map<string, Set<NativeListener>>()
 
 /** Sends a native event, from a stand-in or from a test. */
-export function raiseNativeEvent(name: string, payload: unknown): void {
+export function raiseNativeEvent<N extends keyof NativeEvents>(name: N, payload: NativeEvents[N]): void {
   for (const listener of [...(listeners.get(name) ?? [])]) runAndReport(listener, payload)
 }
 
 registerTestEvent('nativeEvent', (event) => {
-  const { name, payload } = event as { name: string; payload: unknown }
+  const { name, payload } = event as { name: keyof NativeEvents; payload: never }
   raiseNativeEvent(name, payload)
 })
 
-const localEvents: NativeEvents = {
+const localEvents: NativeEventTarget = {
   addEventListener: (name, listener) =>
-    void listeners.set(name, (listeners.get(name) ?? new Set()).add(listener)),
-  removeEventListener: (name, listener) => void listeners.get(name)?.delete(listener),
+    void listeners.set(name, (listeners.get(name) ?? new Set()).add(listener as NativeListener)),
+  removeEventListener: (name, listener) => void listeners.get(name)?.delete(listener as NativeListener),
 }
 
-/** The events of native plugins. On some phones this object or one of its methods is missing. */
-export function nativeEvents(): Partial<NativeEvents> | undefined {
-  if (behaviourOf('nativeEvents')?.missing) return undefined
-  return window.mivraShell?.events ?? localEvents
+/** The events of the shell's plugins, and of those that this build has itself. */
+const allEvents: NativeEventTarget = {
+  addEventListener(name, listener) {
+    localEvents.addEventListener(name, listener)
+    window.mivraShell?.events?.addEventListener?.(name, listener)
+  },
+  removeEventListener(name, listener) {
+    localEvents.removeEventListener(name, listener)
+    window.mivraShell?.events?.removeEventListener?.(name, listener)
+  },
+}
+
+/** On some phones this object or one of its methods is missing. */
+export function nativeEvents(): Partial<NativeEventTarget> | undefined {
+  return behaviourOf('nativeEvents')?.missing ? undefined : allEvents
 }

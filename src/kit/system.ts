@@ -41,13 +41,6 @@ declare global {
   const __APP_VERSION__: string
 }
 
-declare module './plugins' {
-  interface Plugins {
-    /** Only phones have it. */
-    'screen-guard': { forbidScreenshots(isForbidden: boolean): void }
-  }
-}
-
 const DEVICE_ID_KEY = 'mivra-device'
 const VERSION_KEY = 'mivra-version'
 

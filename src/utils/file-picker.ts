@@ -1,3 +1,4 @@
+import type { PickedFile } from '@contract/shell'
 import { android } from '@/kit/android'
 import { askPlugin } from '@/kit/ask-plugin'
 import { randomBytes } from '@/kit/crypto'
@@ -9,26 +10,6 @@ import { platform } from '@/kit/system'
 import { safeDecode } from './safe-decode'
 import { toastHelper } from './toast'
 import { normalizeAppDisplayPath, type UploadMediaItem } from './upload-media-item'
-
-interface PickedFile {
-  path?: string
-  tempFilePath?: string
-  name?: string
-  mimeType?: string
-  size?: number
-}
-
-declare module '@/kit/plugins' {
-  interface Plugins {
-    /** Only on iOS. */
-    'Uni-FilePicker': {
-      pickFiles(
-        options: { types: string[]; allowMultiple: boolean },
-        answer: (answer: { files?: PickedFile[]; cancelled?: boolean; error?: string }) => void,
-      ): void
-    }
-  }
-}
 
 const log = logger('[file-picker]')
 

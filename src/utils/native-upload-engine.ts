@@ -1,17 +1,21 @@
+import type {
+  CreatedTasks,
+  DisposeRequest,
+  DownloadRequest,
+  EngineAnswer,
+  EngineCapabilities,
+  NativeEvents,
+  PickRequest,
+  StartRequest,
+  TaskSnapshot,
+  TransferKind,
+  UriRequest,
+} from '@contract/shell'
 import { firstAnswer } from '@/kit/ask-plugin'
 import { randomBytes } from '@/kit/crypto'
 import { runAndLog } from '@/kit/errors'
-import {
-  type DisposeRequest,
-  type DownloadRequest,
-  nativeEvents,
-  type PickRequest,
-  plugin,
-  type StartRequest,
-  type TaskSnapshot,
-  type TransferKind,
-  type UriRequest,
-} from '@/kit/plugins'
+import { files } from '@/kit/files'
+import { isOfShell, nativeEvents, plugin } from '@/kit/plugins'
 
 /** The phone's upload engine: it picks, uploads and downloads files, also while the app is in the background. */
 const ENGINE = 'native-upload-engine'
@@ -24,28 +28,7 @@ const CREATE_TIMEOUT = 60_000
 /** Phones leave out fields. */
 export type NativeTaskSnapshot = Partial<Omit<TaskSnapshot, 'state'>> & { taskId: string; state?: string }
 
-interface BridgeResult {
-  success?: boolean
-  errorCode?: string
-  errorMessage?: string
-  message?: string
-}
-
-export interface PickTasksResult extends BridgeResult {
-  tasks?: NativeTaskSnapshot[]
-  /** Number of chosen files that were too large. */
-  skippedBySize?: number
-  warningMessage?: string
-}
-
-interface EngineCapabilities extends BridgeResult {
-  version?: number | string
-  vault?: boolean
-  pickMedia?: boolean
-  pickCamera?: boolean
-  pickFile?: boolean
-  tosUpload?: boolean
-}
+export type PickTasksResult = Omit<CreatedTasks, 'tasks'> & { tasks?: NativeTaskSnapshot[] }
 
 export const UPLOAD_ERROR = {
   PluginUnavailable: 'PLUGIN_UNAVAILABLE',
@@ -79,7 +62,7 @@ export function sizeLimitText(limit = MAX_UPLOAD_SIZE): string {
 
 export const hasNativeUploadEngine = (): boolean => plugin(ENGINE) !== undefined
 
-function parseAnswer<Answer extends BridgeResult>(answer: unknown): Answer {
+function parseAnswer<Answer extends EngineAnswer>(answer: unknown): Answer {
   if (typeof answer !== 'string') return answer as Answer
   try {
     return JSON.parse(answer) as Answer
@@ -91,7 +74,7 @@ function parseAnswer<Answer extends BridgeResult>(answer: unknown): Answer {
 type Method = keyof NonNullable<ReturnType<typeof plugin<typeof ENGINE>>>
 
 /** Throws `missingText` if the engine lacks the method or doesn't answer. Without an argument only the callback goes. */
-async function ask<Answer extends BridgeResult>(
+async function ask<Answer extends EngineAnswer>(
   method: Method,
   argument: object | string | undefined,
   missingText: string,
@@ -111,7 +94,7 @@ async function ask<Answer extends BridgeResult>(
 }
 
 /** Throws if the engine has refused. */
-function requireSuccess<Answer extends BridgeResult>(
+function requireSuccess<Answer extends EngineAnswer>(
   answer: Answer,
   code: string,
   fallbackText: string,
@@ -136,9 +119,11 @@ export const pickAndCreateTasks = (request: PickRequest): Promise<PickTasksResul
 /** Makes one task for each file, in order, with the caller's ids. Too large files get none. */
 export async function createTasksFromUris(request: UriRequest): Promise<PickTasksResult> {
   const missingText = '原生上传引擎本地任务创建能力不可用'
+  const readable = async (one: UriRequest['uris'][number]) => ({ ...one, uri: await files.forShell(one.uri) })
+  const uris = isOfShell(ENGINE) ? await Promise.all(request.uris.map(readable)) : request.uris
   const answer = await ask<PickTasksResult>(
     'createTasksFromUris',
-    { maxSize: MAX_UPLOAD_SIZE, ...request },
+    { maxSize: MAX_UPLOAD_SIZE, ...request, uris },
     missingText,
     CREATE_TIMEOUT,
   )
@@ -147,7 +132,7 @@ export async function createTasksFromUris(request: UriRequest): Promise<PickTask
 
 /** All tasks that the engine still holds. */
 export async function getTaskSnapshot(): Promise<NativeTaskSnapshot[]> {
-  type Answer = BridgeResult & { tasks?: NativeTaskSnapshot[] }
+  type Answer = EngineAnswer & { tasks?: NativeTaskSnapshot[] }
   const answer = await ask<Answer>('getTaskSnapshot', undefined, '原生上传引擎快照能力不可用')
   return requireSuccess(answer, UPLOAD_ERROR.PluginUnavailable, '原生上传引擎快照能力不可用').tasks ?? []
 }
@@ -189,11 +174,11 @@ export async function cancelDownload(taskId: string): Promise<void> {
  * Listens to events of the engine, by name. Returns the function that ends this, or undefined if the phone can't send
  * events.
  */
-export function addNativeEngineListeners<Payload>(
-  listeners: Record<string, (payload: Payload) => void>,
-): (() => void) | undefined {
+export function addNativeEngineListeners(listeners: {
+  [Name in keyof NativeEvents]?: (payload: NativeEvents[Name]) => void
+}): (() => void) | undefined {
   const events = nativeEvents()
-  const entries = Object.entries(listeners) as [string, (payload: unknown) => void][]
+  const entries = Object.entries(listeners) as [keyof NativeEvents, (payload: unknown) => void][]
   const remove = () => entries.forEach(([name, listener]) => events?.removeEventListener?.(name, listener))
   const isListening = runAndLog(() => {
     if (!events?.addEventListener) return false

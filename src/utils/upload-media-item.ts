@@ -1,4 +1,4 @@
-import type { TransferKind } from '@/kit/plugins'
+import type { TransferKind } from '@contract/shell'
 import type { NativeTaskSnapshot } from './native-upload-engine'
 import { safeDecode } from './safe-decode'
 

@@ -1,11 +1,11 @@
-import type { TransferKind } from '@/kit/plugins'
+import type { TaskSnapshot, TransferKind } from '@contract/shell'
 import type { NativeTaskSnapshot } from './native-upload-engine'
 
 const RUNNING_STATES = ['processing', 'compressing', 'staging', 'waiting', 'uploading'] as const
 const ENDED_STATES = ['success', 'error', 'cancelled'] as const
 export type EndedState = (typeof ENDED_STATES)[number]
 /** "pending" tasks aren't started yet. */
-export type UploadTaskState = 'pending' | (typeof RUNNING_STATES)[number] | EndedState
+export type UploadTaskState = TaskSnapshot['state']
 
 const includes = <State extends string>(states: readonly State[], state = ''): state is State =>
   states.includes(state as State)

@@ -1,5 +1,5 @@
+import type { PickRequest } from '@contract/shell'
 import { logger } from '@/kit/log'
-import type { PickRequest } from '@/kit/plugins'
 import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
 import { useTosCredentialStore } from '@/store/modules/tos-credential'
 import {

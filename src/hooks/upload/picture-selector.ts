@@ -1,3 +1,4 @@
+import type { PickedFile } from '@contract/shell'
 import { askPlugin } from '@/kit/ask-plugin'
 import { randomBytes } from '@/kit/crypto'
 import { logger } from '@/kit/log'
@@ -6,18 +7,6 @@ import { plugin } from '@/kit/plugins'
 import { platform } from '@/kit/system'
 import { isVideoFile, normalizeAppDisplayPath, type UploadMediaItem } from '@/utils/upload-media-item'
 import { guardedPick, type PermissionRequest } from './guarded-pick'
-
-/** A file as phones describe it; most fields can be missing. */
-interface PickedFile {
-  path?: string
-  tempFilePath?: string
-  mediaType?: string
-  thumbUrl?: string
-  thumbTempFilePath?: string
-  name?: string
-  mimeType?: string
-  size?: number | string | { value?: number | string }
-}
 
 const PLUGIN = 'picture-selector'
 const log = logger('[PictureSelector]')

@@ -1,8 +1,8 @@
 import './index'
+import type { BindingEvent } from '@contract/shell'
 import { expect, test } from 'vitest'
 import { pause } from '../pause'
 import { plugin } from '../plugins'
-import type { BindingEvent } from './index'
 
 test('a pan ends with the speed of the finger, or with none after a rest', async () => {
   const anchor = document.documentElement

@@ -1,53 +1,12 @@
+import type { BindingEvent, BoundProperty, GestureBindingPlugin, TransformPart } from '@contract/shell'
 import { standIn } from '../plugins'
 import { parseExpression, type Variables } from './expression'
 
-/**
- * Moves elements by expressions: with the finger ("pan"), or with the time ("timing"). The elements don't wait for the
- * app, which only hears of it.
- */
-const TRANSFORMS = { translateX: 'px', translateY: 'px', rotateZ: 'deg', scale: '' }
-type TransformPart = keyof typeof TRANSFORMS
-export type BoundProperty = `transform.${TransformPart}` | 'opacity' | 'background-color' | 'width' | 'height'
-
-export interface BindingEntry {
-  element: HTMLElement
-  property: BoundProperty
-  expression: string
-}
-
-export interface BindRequest {
-  /** A pan follows the finger that is down, and later ones that touch this element. */
-  anchor?: HTMLElement
-  eventType: 'pan' | 'timing'
-  props: BindingEntry[]
-  /** Ends a timing run as soon as it is true. */
-  exitExpression?: string
-  /** Passed on to the phone's module; the stand-in ignores it. */
-  options?: object
-}
-
-export interface BindingEvent {
-  /** "start", "move", "end" or "cancel" of a pan, "start" or "exit" of a timing run; phones know more. */
-  state?: string
-  /** The finger's way, in px, and its speed, in px per second. */
-  deltaX?: number
-  deltaY?: number
-  velocityX?: number
-  velocityY?: number
-  /** Time since the start of a timing run, in ms. */
-  t?: number
-}
-
-interface GestureBindingPlugin {
-  bind(request: BindRequest, report: (event: BindingEvent) => void): { token?: string } | undefined
-  /** What the binding has moved stays where it is. */
-  unbind(binding: { token: string; eventType: string }): void
-}
-
-declare module '../plugins' {
-  interface Plugins {
-    'gesture-binding': GestureBindingPlugin
-  }
+const TRANSFORMS: Record<TransformPart, string> = {
+  translateX: 'px',
+  translateY: 'px',
+  rotateZ: 'deg',
+  scale: '',
 }
 
 const AT_REST: Variables = { x: 0, y: 0, t: 0 }

@@ -1,17 +1,10 @@
+import type { Crop, MediaKind } from '@contract/shell'
 import { whileAppHidden } from '../app'
 import { KitFailure } from '../controls'
 import { displayAddress, files } from '../files'
 import { showScreen } from '../screens'
 import { platform } from '../system'
 import { encodePicture, measurePicture, readVideo, type Region } from './pictures'
-
-export type MediaKind = 'image' | 'video'
-
-export interface Crop {
-  width: number
-  height: number
-  circle?: boolean
-}
 
 export interface ChooserOptions {
   /** 9 by default. */

@@ -6,7 +6,8 @@ import { withTimeout } from '../with-timeout'
 import { choose, type ChooserOptions, PICKED } from './chooser'
 import { encodePicture, measurePicture, readVideo, type Size, type VideoInfo } from './pictures'
 
-export type { ChooserOptions, ChosenFile, Crop, MediaKind } from './chooser'
+export type { Crop, MediaKind } from '@contract/shell'
+export type { ChooserOptions, ChosenFile } from './chooser'
 export { ALL_PICKED, PICKED } from './chooser'
 export type { Size } from './pictures'
 
@@ -50,16 +51,10 @@ export const compressImage = controlledAsync(
   },
 )
 
-export const videoInfo = controlledAsync(
-  'media.videoInfo',
-  (path: string): Promise<VideoInfo & { size: number }> => {
-    const read = async () => {
-      const video = await readVideo(await displayAddress(path))
-      return { ...video, ...(await files.info(path)) }
-    }
-    return answerOf('getVideoInfo', read())
-  },
-)
+export const videoInfo = controlledAsync('media.videoInfo', (path: string): Promise<VideoInfo> => {
+  const read = async () => readVideo(await displayAddress(path))
+  return answerOf('getVideoInfo', read())
+})
 
 /**
  * Opens the system's picture viewer. `current` is an index or one of the addresses. Resolves when the viewer is open.

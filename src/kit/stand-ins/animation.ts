@@ -1,23 +1,4 @@
-export type AnimationStyles = Partial<
-  Record<'transform' | 'opacity' | 'backgroundColor' | 'width' | 'height', string | number>
->
-
-export interface AnimationPlugin {
-  /**
-   * `timingFunction`: the name of a curve or "cubic-bezier(…)". The end values stay until a bound style changes them.
-   */
-  transition(
-    element: HTMLElement,
-    step: { styles: AnimationStyles; duration?: number; timingFunction?: string; delay?: number },
-    answer?: () => void,
-  ): void
-}
-
-declare module '../plugins' {
-  interface Plugins {
-    animation: AnimationPlugin
-  }
-}
+import type { AnimationPlugin, AnimationStyles } from '@contract/shell'
 
 const ANIMATED = ['transform', 'opacity', 'backgroundColor', 'width', 'height'] as const
 

@@ -1,23 +1,8 @@
+import type { AppInstaller } from '@contract/shell'
 import { restart, whileAppHidden } from '../app'
 import { openAppSettings } from '../permissions'
 import { showScreen } from '../screens'
 import { reportVersion } from '../system'
-
-type Done = (answer: { success: boolean; message?: string }) => void
-
-/** A file is named after its version: "1.0.5.wgt". */
-export interface AppInstaller {
-  installResources(file: File, done: Done): void
-  installApp(file: File, done: Done): void
-  isAllowed(answer: (isAllowed: boolean) => void): void
-  openSettings(): void
-}
-
-declare module '../plugins' {
-  interface Plugins {
-    'app-installer': AppInstaller
-  }
-}
 
 const versionOf = ({ name }: File) => name.replace(/\.\w+$/, '')
 

@@ -1,29 +1,6 @@
+import type { BiometricAuthPlugin } from '@contract/shell'
 import { biometrics } from '../biometrics'
 import { KitFailure } from '../controls'
-
-export interface BiometricAnswer {
-  success: boolean
-  cancelled?: boolean
-  /** -8, 7, 9, 90010: locked; -6, -7, 1, 11, 12, 15: unavailable. */
-  code?: number
-  message?: string
-}
-
-export interface BiometricAuthPlugin {
-  checkBiometricAvailability(
-    answer: (availability: { available: boolean; biometricTypes: string[]; message?: string }) => void,
-  ): void
-  isBiometricEnrolled(answer: (isEnrolled: boolean) => void): void
-  authenticate(titlePrefix: string | undefined, answer: (result: BiometricAnswer) => void): void
-  /** Both in ms; 0: unknown. */
-  getStartupMetrics?(answer: (metrics: { nativeStartedAt: number; uptimeMillis: number }) => void): void
-}
-
-declare module '../plugins' {
-  interface Plugins {
-    'biometric-auth': BiometricAuthPlugin
-  }
-}
 
 const TYPES = { facial: 'face', fingerPrint: 'fingerprint' }
 

@@ -1,44 +1,4 @@
-import type { Row } from '../android'
-
-/** Android's calendars, events and reminders, as rows under "content://" addresses. */
-export interface CalendarProvider {
-  query(uri: string, answer: (rows: Row[]) => void): void
-  /** Answers with the address of the new row, which ends with its id; with '' if the phone refuses it. */
-  insert(uri: string, row: Row, answer: (uri: string) => void): void
-  /** Answers with the number of deleted rows. */
-  delete(uri: string, id: string, answer: (count: number) => void): void
-}
-
-export interface CalendarEntry {
-  title: string
-  description: string
-  location: string
-  /** In ms since 1970. */
-  startTime: number
-  endTime: number
-  /** Minutes before the start. */
-  alarmMinutes: number
-  recurrent: number
-}
-
-interface CalendarAnswer {
-  success: boolean
-  eventId?: string
-  error?: string
-}
-
-/** iOS's calendar. Asks the user for access by itself. */
-export interface CalendarPlugin {
-  addEvent(entry: CalendarEntry, answer: (answer: CalendarAnswer) => void): void
-  removeEvent(entry: { eventId: string }, answer: (answer: CalendarAnswer) => void): void
-}
-
-declare module '../plugins' {
-  interface Plugins {
-    'calendar-provider': CalendarProvider
-    'Uni-Calendar': CalendarPlugin
-  }
-}
+import type { CalendarPlugin, CalendarProvider, Row } from '@contract/shell'
 
 /** Like a phone's calendar it outlives the app's own data. */
 const STORAGE_KEY = 'mivra-calendar'

@@ -1,47 +1,7 @@
 import { quickLoginToken } from '@contract/quick-login'
+import type { Carrier, CarrierLoginPlugin } from '@contract/shell'
 import { showScreen } from '../screens'
 import { setting } from '../settings'
-
-export type Carrier = 'CM' | 'CU' | 'CT'
-
-export interface CarrierStep {
-  code: number
-  /** On success {`token`}, otherwise the carrier's message, sometimes as JSON text. */
-  result?: string | { token?: string }
-}
-
-export interface CarrierAnswer {
-  success: boolean
-  message?: string
-  cancelled?: boolean
-  /** Masked. */
-  phoneNumber?: string
-  carrier?: Carrier
-  token?: string
-  appId?: string
-}
-
-type Answer = (answer: CarrierAnswer) => void
-
-export interface CarrierLoginPlugin {
-  init(options: { appId: string }, answer: Answer): void
-  preLogin(answer: Answer): void
-  /** Android. Codes: page open 1000, signed in 1000, cancelled 1011, other way to sign in 9001. */
-  startLogin(
-    onPage: (step: CarrierStep) => void,
-    onLogin: (step: CarrierStep) => void,
-    onOtherLogin: (step: CarrierStep) => void,
-  ): void
-  /** iOS. */
-  oneTapLogin(answer: Answer): void
-  closeAuthPage?(): void
-}
-
-declare module '../plugins' {
-  interface Plugins {
-    'Tencent-Login': CarrierLoginPlugin
-  }
-}
 
 const carrier: Carrier = 'CM'
 

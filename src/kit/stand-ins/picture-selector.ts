@@ -1,39 +1,8 @@
+import type { PictureSelectorPlugin } from '@contract/shell'
 import { whileAppHidden } from '../app'
 import { files } from '../files'
-import type { ChooserOptions, ChosenFile, Crop, MediaKind } from '../media'
+import type { ChooserOptions, ChosenFile } from '../media'
 import { choose, openChooser, PICKED } from '../media/chooser'
-
-/** Phones answer with a list, with its JSON text or with a single path. */
-type Answer = (answer: unknown) => void
-
-export interface MediaPickOptions {
-  count?: number
-  mediaType?: MediaKind[]
-  sourceType?: ('album' | 'camera')[]
-  allowMixedSelection?: boolean
-  allowOriginal?: boolean
-  crop?: Crop & { quality?: number; resize?: boolean }
-}
-
-export interface PictureSelectorPlugin {
-  openCameraForImage(answer: Answer): void
-  openCameraForVideo(answer: Answer): void
-  openSinglePhoto(answer: Answer): void
-  openMultiplePhoto(count: number, answer: Answer): void
-  /** Android: count, whether photos and videos can be mixed, answer. iOS: count, answer. */
-  openVideoAndImage(count: number, ...rest: [isMixed: boolean, answer: Answer] | [answer: Answer]): void
-  openUnifiedCamera?(answer: Answer): void
-  openMedia?(options: MediaPickOptions, answer: Answer): void
-  openFiles?(count: number, mode: string, answer: Answer): void
-  /** Whether the user left the app while the last picker was open. */
-  consumeDidBackgroundDuringPicker?(answer: Answer): void
-}
-
-declare module '../plugins' {
-  interface Plugins {
-    'picture-selector': PictureSelectorPlugin
-  }
-}
 
 /** Returns an empty list if nothing was chosen. Without `isMixed` the first file decides the kind. */
 async function pickMedia(options: ChooserOptions, isMixed = true): Promise<ChosenFile[]> {
@@ -51,6 +20,8 @@ async function pickFiles(count: number) {
     }),
   )
 }
+
+type Answer = (paths: string[]) => void
 
 async function answerPaths(answer: Answer, options: ChooserOptions, isMixed?: boolean): Promise<void> {
   answer((await pickMedia(options, isMixed)).map(({ path }) => path))

@@ -1,30 +1,8 @@
+import type { PushPlugin, PushPluginEvent } from '@contract/shell'
 import { registerTestEvent } from '../controls'
 import { runAndReport } from '../errors'
 import { setting } from '../settings'
 import { info } from '../system'
-
-export interface PushPluginEvent {
-  type: 'token' | 'message' | 'click'
-  /** {`deviceToken`} for "token", otherwise the message with its `custom` {`action`, `params`}. */
-  data: unknown
-}
-
-type Done = (answer: { success: boolean }) => void
-
-export interface PushPlugin {
-  initSdk(answer: Done): void
-  onAppStart?(): void
-  getDeviceToken(answer: (answer: { success: boolean; deviceToken?: string }) => void): void
-  addListener?(listener: (event: PushPluginEvent) => void): void
-  setBadge(count: number, answer: Done): void
-  getAppChannel?(answer: (channel: string) => void): void
-}
-
-declare module '../plugins' {
-  interface Plugins {
-    'Umeng-Push': PushPlugin
-  }
-}
 
 /** Sends no messages by itself. Tests send one with `controls.raise('push', { type: 'click', data })`. */
 export function push(): PushPlugin {

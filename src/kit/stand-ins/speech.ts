@@ -1,32 +1,6 @@
+import type { SpeechEvent, SpeechPlugin } from '@contract/shell'
 import { behaviourOf } from '../controls'
 import { raiseNativeEvent } from '../plugins'
-
-export interface SpeechEvent {
-  typeName?: 'start' | 'stop' | 'partial_result' | 'final_result' | 'error'
-  /** The words are in `result[0].text`. Some phones send this as JSON text. */
-  data?: { result?: { text?: string }[] } | string
-}
-
-export interface SpeechPlugin {
-  init(
-    request: { appId: string; token: string; cluster: string; uid: string },
-    answer: (answer: { success: boolean; msg?: string }) => void,
-  ): void
-  /** It reports by the native event "onAsrEvent", and stops by itself at a pause. */
-  start(): void
-  /** Ends with the last words. */
-  finishTalking?(): void
-  stop?(): void
-  /** Ends without them. */
-  cancel?(): void
-  destroy?(): void
-}
-
-declare module '../plugins' {
-  interface Plugins {
-    'Uni-Asr': SpeechPlugin
-  }
-}
 
 const SENTENCE = '明天10点开会，提前1小时短信提醒'
 const PIECE_LENGTH = 2

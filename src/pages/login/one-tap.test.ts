@@ -1,7 +1,7 @@
+import type { CarrierLoginPlugin, CarrierStep } from '@contract/shell'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { controls } from '@/kit/controls'
-import type { CarrierLoginPlugin, CarrierStep } from '@/kit/plugins'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { currentRoute, open, runPages, service, toasts } from '@/testing/pages'

@@ -1,8 +1,8 @@
+import type { PickRequest, StartRequest } from '@contract/shell'
 import { defineStore } from 'pinia'
 import { onScopeDispose, reactive, ref } from 'vue'
 import { bus } from '@/kit/bus'
 import { logger } from '@/kit/log'
-import type { PickRequest, StartRequest } from '@/kit/plugins'
 import {
   addNativeEngineListeners,
   buildObjectKey,
@@ -166,7 +166,7 @@ export const useUploadTaskStore = defineStore(
     const followTo = (state: EndedState) => (report: NativeTaskSnapshot) => follow({ ...report, state })
 
     function initialize(): void {
-      stopListening ??= addNativeEngineListeners<NativeTaskSnapshot>({
+      stopListening ??= addNativeEngineListeners({
         'native-upload-state': (report) => follow(report),
         'native-upload-progress': (report) => follow(report),
         'native-upload-complete': followTo('success'),

@@ -1,6 +1,6 @@
+import type { DownloadRequest, EngineAnswer } from '@contract/shell'
 import { files } from '../../files'
 import { raiseNativeEvent } from '../../plugins'
-import type { DownloadRequest } from './records'
 import { receive, type TransferFailure } from './transfer'
 
 const running = new Map<string, AbortController>()
@@ -8,7 +8,7 @@ const running = new Map<string, AbortController>()
 /** Writes the file only after it has loaded completely. */
 async function download(request: DownloadRequest, signal: AbortSignal): Promise<void> {
   const { taskId, objectKey, headers, savePath } = request
-  const raise = (event: string, values: object) =>
+  const raise = (event: 'state' | 'progress' | 'complete' | 'error' | 'cancelled', values: object) =>
     raiseNativeEvent(`native-download-${event}`, { taskId, ...values })
   raise('state', { state: 'downloading' })
   try {
@@ -33,7 +33,7 @@ async function download(request: DownloadRequest, signal: AbortSignal): Promise<
   }
 }
 
-export function start({ files: requests }: { files: DownloadRequest[] }): object {
+export function start({ files: requests }: { files: DownloadRequest[] }): EngineAnswer {
   for (const request of requests) {
     if (running.has(request.taskId)) continue
     const controller = new AbortController()
@@ -43,7 +43,7 @@ export function start({ files: requests }: { files: DownloadRequest[] }): object
   return { success: true }
 }
 
-export function cancel(taskId: string): object {
+export function cancel(taskId: string): EngineAnswer {
   const controller = running.get(taskId)
   controller?.abort()
   return controller ? { success: true } : { success: false, errorMessage: '下载任务不存在' }

@@ -1,28 +1,4 @@
-export type * from './records'
-
-/** An object or its JSON text. */
-type Answer = (answer: unknown) => void
-
-/** Requests are JSON texts, ids are plain. Progress and results come as native events. */
-export interface UploadEnginePlugin {
-  getCapabilities(answer: Answer): void
-  pickAndCreateTasks(request: string, answer: Answer): void
-  createTasksFromUris(request: string, answer: Answer): void
-  getTaskSnapshot(answer: Answer): void
-  startTasks(request: string, answer: Answer): void
-  cancelTask(taskId: string, answer: Answer): void
-  clearTask(taskId: string, answer: Answer): void
-  cleanupSourceFiles(request: string, answer: Answer): void
-  disposeTaskArtifacts(request: string, answer: Answer): void
-  downloadFiles(request: string, answer: Answer): void
-  cancelDownload(taskId: string, answer: Answer): void
-}
-
-declare module '../../plugins' {
-  interface Plugins {
-    'native-upload-engine': UploadEnginePlugin
-  }
-}
+import type { EngineAnswer, UploadEnginePlugin } from '@contract/shell'
 
 const CAPABILITIES = {
   success: true,
@@ -41,8 +17,13 @@ const picking = () => import('./picking')
 const uploads = () => import('./uploads')
 const downloads = () => import('./downloads')
 
+type Answer = (answer: EngineAnswer) => void
+
 const method =
-  <Engine>(load: () => Promise<Engine>, run: (engine: Engine, request: string) => object | Promise<object>) =>
+  <Engine>(
+    load: () => Promise<Engine>,
+    run: (engine: Engine, request: string) => EngineAnswer | Promise<EngineAnswer>,
+  ) =>
   async (request: string, answer: Answer): Promise<void> => {
     const work = load().then((engine) => run(engine, request))
     answer(await work.catch(({ message }: Error) => ({ success: false, errorMessage: message })))

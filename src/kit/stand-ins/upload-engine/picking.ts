@@ -1,7 +1,7 @@
+import type { CreatedTasks, PickRequest, TaskSnapshot, TransferKind, UriRequest } from '@contract/shell'
 import { whileAppHidden } from '../../app'
 import { files } from '../../files'
 import { openChooser, PICKED } from '../../media/chooser'
-import type { CreatedTasks, PickRequest, TaskSnapshot, TransferKind, UriRequest } from './records'
 import { addTask } from './tasks'
 
 const MAX_SIZE = 500 * 1024 * 1024

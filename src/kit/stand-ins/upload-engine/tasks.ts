@@ -1,8 +1,8 @@
+import type { TaskSnapshot, TransferKind } from '@contract/shell'
 import { displayAddress, files } from '../../files'
 import { PICKED } from '../../media/chooser'
 import { readVideo } from '../../media/pictures'
 import { raiseNativeEvent } from '../../plugins'
-import type { TaskSnapshot, TransferKind } from './records'
 import { TransferFailure } from './transfer'
 
 /** A task with the path of its file. */
@@ -21,7 +21,7 @@ async function readTasks(): Promise<Task[]> {
 /** All tasks that weren't cleared, also from earlier runs. */
 export const tasks = new Map((await readTasks()).map((task) => [task.taskId, task]))
 const snapshotOf = ({ source: _, ...snapshot }: Task): TaskSnapshot => ({ ...snapshot })
-export const snapshot = () => ({ tasks: [...tasks.values()].map(snapshotOf) })
+export const snapshot = () => ({ success: true, tasks: [...tasks.values()].map(snapshotOf) })
 export const saveTasks = () => files.write(RECORDS, new Blob([JSON.stringify([...tasks.values()])]))
 
 export type UploadEvent = 'task-created' | 'state' | 'progress' | 'complete' | 'error' | 'cancelled'

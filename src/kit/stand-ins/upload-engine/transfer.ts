@@ -1,5 +1,5 @@
+import type { TransferCredential } from '@contract/shell'
 import { readBody } from '../../download'
-import type { TransferCredential } from './records'
 
 export class TransferFailure extends Error {
   constructor(

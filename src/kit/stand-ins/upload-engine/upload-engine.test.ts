@@ -1,8 +1,9 @@
+import type { TaskSnapshot } from '@contract/shell'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { files } from '../../files'
 import { nativeEvents } from '../../plugins'
-import { type TaskSnapshot, uploadEngine } from './index'
+import { uploadEngine } from './index'
 
 const STORAGE = `${location.origin}/simulated-storage`
 const credential = { endpoint: STORAGE, accessKey: 'key', securityToken: 'token', bucket: 'b' }
@@ -29,7 +30,9 @@ async function answerRequest({ requestId, request }: PausedRequest): Promise<voi
 
 const events: TaskSnapshot[] = []
 const listen = (task: unknown) => void events.push(task as TaskSnapshot)
-const EVENTS = ['state', 'complete', 'error', 'cancelled'].map((event) => `native-upload-${event}`)
+const EVENTS = (['state', 'complete', 'error', 'cancelled'] as const).map(
+  (event) => `native-upload-${event}` as const,
+)
 const states = () => events.map(({ state, errorCode = '' }) => `${state} ${errorCode}`.trim())
 
 beforeEach(async () => {

@@ -1,7 +1,7 @@
+import type { DisposeRequest, EngineAnswer, StartRequest } from '@contract/shell'
 import { files } from '../../files'
 import { encodePicture } from '../../media/pictures'
 import { textInPng } from '../../media/png-text'
-import type { DisposalResult, DisposeRequest, StartRequest } from './records'
 import { change, fail, saveTasks, type Task, tasks, type UploadEvent } from './tasks'
 import { addressOf, send, TransferFailure, type Upload } from './transfer'
 
@@ -13,9 +13,20 @@ const running = new Map<string, AbortController>()
 const queue: (() => Promise<void>)[] = []
 let runningCount = 0
 
+interface DisposalResult {
+  success: true
+  deletedCount: number
+  skippedCount: number
+  cancelledCount: number
+  deletedTaskFileCount: number
+  deletedSourceFileCount: number
+  removedRecordCount: number
+  tasks: { taskId: string; removed: boolean; skipped: boolean; reason?: string }[]
+}
+
 const errorResult = (errorCode: string, errorMessage: string) => ({ success: false, errorCode, errorMessage })
 
-export function start(request: StartRequest): object {
+export function start(request: StartRequest): EngineAnswer {
   const entries = request.tasks.map((entry) => ({ ...entry, task: tasks.get(entry.taskId) }))
   if (entries.some(({ task }) => !task)) return errorResult('INVALID_TASK_ID', '上传任务不存在')
   if (entries.some(({ objectKey }) => !objectKey))
@@ -114,14 +125,14 @@ function stop(taskId: string): boolean {
   return running.delete(taskId)
 }
 
-export function cancel(taskId: string): object {
+export function cancel(taskId: string): EngineAnswer {
   const task = tasks.get(taskId)
   if (!task) return errorResult('INVALID_TASK_ID', '上传任务不存在')
   if (stop(taskId)) change(task, { state: 'cancelled', progress: 0, sentBytes: 0 }, 'cancelled')
   return { success: true }
 }
 
-export function clear(taskId: string): object {
+export function clear(taskId: string): EngineAnswer {
   stop(taskId)
   tasks.delete(taskId)
   void saveTasks()

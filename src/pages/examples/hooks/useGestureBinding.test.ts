@@ -1,6 +1,6 @@
+import type { BindingEvent, BindRequest } from '@contract/shell'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type EffectScope, effectScope } from 'vue'
-import type { BindingEvent, BindRequest } from '@/kit/gesture-binding'
 import { standIn } from '@/kit/plugins'
 import { useGestureBinding } from './useGestureBinding'
 

@@ -1,8 +1,8 @@
 import '@/kit/gesture-binding'
+import type { BindingEntry, BindingEvent, BindRequest, BoundProperty } from '@contract/shell'
 import { type MaybeRefOrGetter, onScopeDispose, toValue } from 'vue'
 import { elementOf, type Target } from '@/kit/elements'
 import { runAndLog } from '@/kit/errors'
-import type { BindingEntry, BindingEvent, BindRequest, BoundProperty } from '@/kit/gesture-binding'
 import { logger } from '@/kit/log'
 import { plugin } from '@/kit/plugins'
 

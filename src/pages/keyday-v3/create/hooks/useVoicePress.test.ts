@@ -2,7 +2,6 @@ import '@/kit/stand-ins'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { controls } from '@/kit/controls'
-import { raiseNativeEvent } from '@/kit/plugins'
 import { runPages, service, toasts } from '@/testing/pages'
 import { useVoicePress, type VoicePress } from './useVoicePress'
 
@@ -11,7 +10,7 @@ const submitAiText = vi.fn(async () => {})
 let voice!: VoicePress
 
 const tell = (typeName: string, text = '') =>
-  raiseNativeEvent('onAsrEvent', { typeName, data: { result: [{ text }] } })
+  controls.raise('nativeEvent', { name: 'onAsrEvent', payload: { typeName, data: { result: [{ text }] } } })
 const wait = (duration: number) => vi.advanceTimersByTimeAsync(duration)
 
 async function press(): Promise<void> {

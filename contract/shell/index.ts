@@ -1,0 +1,104 @@
+import type { AnimationPlugin, GestureBindingPlugin } from './motion'
+import type * as phone from './phone'
+import type * as pickers from './pickers'
+import type { DownloadReport, LocalPath, TaskSnapshot, UploadEnginePlugin } from './uploads'
+
+export type * from './motion'
+export type * from './phone'
+export type * from './pickers'
+export type * from './uploads'
+
+/**
+ * What the phone's shell offers the app.
+ *
+ * - It serves the files of `npm run build` at the root of a secure origin (`isSecureContext`; "file:" isn't one), to an
+ *   upright web view of Chrome 108 or iOS 15.4 or later, whose user agent names Android or iPhone.
+ * - Before the first script it sets `mivraSettings`, `mivraShell`, and what its web view lacks of `Notification`,
+ *   `navigator.share` and `navigator.canShare`.
+ * - It lets through what the web has itself: file choosers, sharing, and questions for camera, microphone, place and
+ *   notifications.
+ * - The back key goes back in the history, which begins with the app. `window.close()` leaves the app.
+ * - `window.open` opens another app, and returns null if nothing has opened. A link with `download` saves a picture. Both
+ *   may get a "blob:…" address, which only a script of the page can load.
+ *
+ * Every part of the shell may be missing, also a single method. The build has its own "animation", "gesture-binding",
+ * "picture-selector", "native-upload-engine" and "UniConfirmDialogModule"; what needs another plugin can't be done
+ * without it.
+ *
+ * A method answers once, by its last argument: at once, unless the user has to act. After a cancel the list is empty or
+ * the answer says so; only "UniDatePickerModule" says nothing.
+ */
+export interface Shell {
+  plugins?: { [Name in keyof Plugins]?: Partial<Plugins[Name]> }
+  /** Without them no speech is heard, and no download of an own "native-upload-engine" ends. */
+  events?: Partial<NativeEventTarget>
+  /** Opens the app's page in the phone's settings, where the user can change permissions. */
+  openSettings?(): void
+  /** Where the web view can load a file that a plugin has named or saved, also by `fetch`; '' if there is none. */
+  addressOf?(path: LocalPath): string
+}
+
+declare global {
+  interface Window {
+    mivraShell?: Shell
+    /** In place of the build's settings, there without `VITE_`: see README, "Settings". */
+    mivraSettings?: Record<string, string>
+  }
+}
+
+export interface Plugins {
+  animation: AnimationPlugin
+  /** Android. */
+  'app-installer': phone.AppInstaller
+  'biometric-auth': phone.BiometricAuthPlugin
+  'Bugly-Crash': phone.CrashPlugin
+  /** Android. */
+  'calendar-provider': phone.CalendarProvider
+  'gesture-binding': GestureBindingPlugin
+  'native-upload-engine': UploadEnginePlugin
+  /** Beside the build's own engine it serves only for profile pictures on an iPhone: that opens the web's file chooser. */
+  'picture-selector': pickers.PictureSelectorPlugin
+  'screen-guard': phone.ScreenGuard
+  'Tencent-Login': phone.CarrierLoginPlugin
+  'Umeng-Push': phone.PushPlugin
+  'Uni-Asr': phone.SpeechPlugin
+  /** iOS. */
+  'Uni-Calendar': phone.CalendarPlugin
+  /** iOS. */
+  'Uni-FilePicker': pickers.FilePickerPlugin
+  UniConfirmDialogModule: pickers.ConfirmDialogPlugin
+  UniDatePickerModule: pickers.DatePickerPlugin
+  /** Only the first of these three that is there is asked. */
+  VarnelDeviceModule: phone.IdentifierModule
+  UniOAIDModule: phone.IdentifierModule
+  UniDeviceInfoModule: phone.IdentifierModule
+}
+
+/** The native events, and what each one carries. */
+export interface NativeEvents {
+  onAsrEvent: phone.SpeechEvent
+  /** Only noted in the log. */
+  onLoginEvent: { typeName?: string }
+  'native-upload-task-created': TaskSnapshot
+  'native-upload-state': TaskSnapshot
+  'native-upload-progress': TaskSnapshot
+  /** With the `url` of the stored file. */
+  'native-upload-complete': TaskSnapshot
+  'native-upload-error': TaskSnapshot
+  'native-upload-cancelled': TaskSnapshot
+  'native-download-state': DownloadReport
+  'native-download-progress': DownloadReport
+  'native-download-complete': DownloadReport
+  'native-download-error': DownloadReport
+  'native-download-cancelled': DownloadReport
+}
+
+type Listen = <Name extends keyof NativeEvents>(
+  name: Name,
+  listener: (payload: NativeEvents[Name]) => void,
+) => void
+
+export interface NativeEventTarget {
+  addEventListener: Listen
+  removeEventListener: Listen
+}
