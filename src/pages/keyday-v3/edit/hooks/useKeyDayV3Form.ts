@@ -160,9 +160,8 @@ export function useKeyDayV3Form() {
     Object.assign(form, loaded, { aiText: '' })
     if (!keepTyped) return void (openedIn = loaded.currentCategoryId)
     for (const name of KEPT_IF_NOT_FOUND) form[name] ||= typed[name]
-    // A sentence names no place: a new one is from another phone.
-    if (loaded.location === location) form.location = typed.location
-    // To the notes it only adds.
+    // A sentence names no place, and only adds to the notes.
+    if (typed.location !== location) form.location = typed.location
     if (typed.content !== before) {
       const added = loaded.content.replace(before, '').replace(/^[\s，]+/, '')
       form.content = [typed.content, added].filter(Boolean).join('\n')
