@@ -139,8 +139,12 @@ test('many unconfirmed key days lock nobody in, and on the next morning all coun
 
   const { key_days = [] } = await service.ask('key_days/without/confirm', { is_private: 0 })
   for (const { id } of key_days) await service.ask('key_day/delete', { id: id! })
+  // Opened without network, it loads when the network is back.
+  await world.cutNetwork(phone, true)
   await control(phone, 'raise', 'openPage', `/pages/keyday-v3/detail/index?id=${weekly.id}`)
   const detail = onPage(phone, 'pages/keyday-v3/detail/index')
+  await detail.getByText('加载失败').waitFor()
+  await world.cutNetwork(phone, false)
   await expect.poll(() => detail.textContent()).toMatch(/距离\s*0/)
   await control(phone, 'raise', 'hideApp')
   await world.order('clock', { offset: DAY })

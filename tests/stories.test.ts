@@ -31,9 +31,11 @@ test('a reader likes and answers a story, each once, until its author takes it b
   await expect.poll(async () => (await lastComment.boundingBox())?.y).toBeLessThan(800)
   await detail(phone).locator('.composer').getByLabel('取消点赞').waitFor()
 
-  // A finger on the heart reaches a name too, but all likers are shown.
-  await (await finger(phone)).touch(detail(phone).locator('.likers img'))
-  await onPage(phone, 'pages/like-list/index').getByLabel('返回').click()
+  // A finger beside the names reaches one too, but all likers are shown.
+  for (const beside of ['img', 'span span']) {
+    await (await finger(phone)).touch(detail(phone).locator(`.likers ${beside}`))
+    await onPage(phone, 'pages/like-list/index').getByLabel('返回').click()
+  }
 
   // The comment arrives, its answer doesn't: text and composer stay for another try.
   await detail(phone).locator('.composer').getByLabel('评论').click()

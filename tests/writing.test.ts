@@ -222,13 +222,23 @@ test('the draft of a moment that was saved after all never harms it, nor does an
   await phone.getByText('更新', { exact: true }).waitFor({ state: 'hidden' })
   await done(phone)
   await phone.getByText('更新', { exact: true }).waitFor()
-  // Another phone marks it during the question.
-  const [march] = await saved('三月')
-  await service.ask('moment/is_featured/update', { id: march!.id!, is_featured: true })
+  // Another phone marks it during the question, and deletes it during the next one: a new one keeps the mark.
+  const march = (await saved('三月'))[0]!.id!
+  await service.ask('moment/is_featured/update', { id: march, is_featured: true })
+  await world.order('fault', { path: 'moment/save', times: 1, cut: 'before' })
   await phone.getByText('更新', { exact: true }).click()
+  await phone.getByText('网络开小差了').waitFor()
+  await done(phone)
+  await phone.getByText('更新', { exact: true }).waitFor()
+  await service.ask('moment/delete', { id: march })
+  await phone.getByText('更新', { exact: true }).click()
+  await phone.getByText('确定', { exact: true }).click()
   await editor(phone).waitFor({ state: 'detached' })
-  expect(await saved('三月')).toEqual([])
   expect(await saved('三月，下雨')).toMatchObject([{ is_featured: true }])
+  // Its draft is gone.
+  await create(phone, '记录文字')
+  expect(await text.inputValue()).toBe('')
+  await editor(phone).getByLabel('返回').click()
 
   const [moment] = await saved('外婆的生日')
   const id = moment!.id!

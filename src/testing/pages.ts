@@ -9,7 +9,10 @@ import { NO_ANSWER, type RequestConfig, setConfig } from '@/utils/request'
 
 /** Fake service; set `answers` in each test. */
 export const service = {
-  /** Answers by the last part of the path. A missing one is an error; a promise answers later, a function each time. */
+  /**
+   * Answers by the last part of the path. A missing one is an error, a promise answers later, a function is called each
+   * time.
+   */
   answers: {} as Record<string, unknown>,
   /** As an answer: it is lost on the way, so that the service may have acted. */
   LOST: Symbol('lost'),

@@ -3,6 +3,7 @@ import { toastHelper } from './toast'
 
 const ask = async (question: ModalOptions) => (await toastHelper.showModal(question)).confirm
 
+/** After a yes look again: another phone may have changed more while the question was open. */
 export const confirmOverwriting = (): Promise<boolean> =>
   ask({
     title: '内容已在其他设备上更改',

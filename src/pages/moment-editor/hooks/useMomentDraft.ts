@@ -71,7 +71,7 @@ export function useMomentDraft(form: Form, written: () => Form) {
     firstCopy = copy()
   }
 
-  /** For a moment that was deleted on another phone and becomes a new one. Earlier drafts keep their places. */
+  /** For a moment that was deleted on another phone and becomes a new one. Drafts, also its own, keep their places. */
   function claimFreePlace(isPublic: boolean): void {
     const places = Object.values(readMomentEditorDrafts(isPublic, userId))
     key ??= places.find(({ draft }) => !draft)?.key

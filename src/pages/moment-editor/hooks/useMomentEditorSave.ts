@@ -59,7 +59,6 @@ export function useMomentEditorSave(
     storedBefore = stored
     const [versions, fields] = [moment.versions.value, { ...form }]
     if (moment.takeOver(stored)) return hasWritten()
-    // While the question was open, another phone may have changed more.
     if (await confirmOverwriting()) return joinStored(stored.id)
     // As before the question, so that the next try asks again.
     moment.versions.value = versions
@@ -68,7 +67,7 @@ export function useMomentEditorSave(
   }
 
   /** Another phone may have changed or deleted the stored moment. Returns false if it can't be saved now. */
-  async function joinStored(id = editedId.value): Promise<boolean> {
+  async function joinStored(id: string): Promise<boolean> {
     const [error, stored] = await requestMomentDetail(id, { isShowToast: true })
     if (stored) return joinWith(stored)
     if (error?.code !== NOT_FOUND) return false
@@ -131,7 +130,7 @@ export function useMomentEditorSave(
       retryMedia()
       return toastHelper.refuse('部分媒体上传失败，正在重新上传')
     }
-    const isReady = await (editedId.value ? joinStored() : findUnanswered())
+    const isReady = await (editedId.value ? joinStored(editedId.value) : findUnanswered())
     const id = isReady && (await send())
     if (!id) return false
 

@@ -86,7 +86,7 @@ test('what another phone attaches while the user is asked about overwriting stay
     file: { id: '7', title, files: names.map((name) => ({ url: `https://a/${name}?signed`, name })) },
   })
   const answers = [item('甲', ['1']), item('乙', ['1']), item('乙', ['1', '2'])]
-  service.answers = { info: () => answers.shift(), save: { id: '7' } }
+  Object.assign(service.answers, { info: () => answers.shift(), save: { id: '7' } })
   await openEditor('?id=7')
   await expect.poll(() => document.querySelector('input')!.value).toBe('甲')
   await type('丙')

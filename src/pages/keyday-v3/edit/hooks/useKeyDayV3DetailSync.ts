@@ -104,12 +104,11 @@ export function useKeyDayV3DetailSync(
     if (form.id && !isAnalyzing.value && loadState.value === 'ready') void load()
   })
 
-  /** Returns false if the user doesn't want to overwrite what another phone has changed. */
+  /** Returns false if nothing can be sent now. */
   async function joinWith(stored: KeyDay): Promise<boolean> {
     if (takeOver(stored)) return true
     if (!(await confirmOverwriting())) return false
     noteSeen(stored)
-    // While the question was open, another phone may have changed more.
     return joinStored()
   }
 

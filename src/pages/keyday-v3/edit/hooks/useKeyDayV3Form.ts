@@ -152,7 +152,7 @@ export function useKeyDayV3Form() {
     return { ...fields, type: shownType, recurrent: fields.recurrent || usualRecurrentOf(shownType) }
   }
 
-  /** With `keepTyped`, what the user has entered stays where the key day has nothing. */
+  /** With `keepTyped`, what the user has entered stays where a sentence says nothing of it. */
   function fillForm(keyDay: KeyDay, { keepTyped = false } = {}): void {
     const typed = { ...form }
     const { content: before, location } = loaded

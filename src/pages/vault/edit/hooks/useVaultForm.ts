@@ -43,8 +43,8 @@ export function useVaultForm() {
     ...{ title: '', content: '', templateType: TYPE.DEFAULT },
     ...{ folderId: '', folderName: '' },
   })
-  /** The form before the first change, or the version that the user has agreed to overwrite. */
-  let untouched = { ...form }
+  /** The stored version that the user has seen: only what another phone changes after it counts. */
+  let seen = { ...form }
   /** The existing item as it was last loaded. */
   let latest: SafeBoxFile | undefined
   const loadState = ref<'loading' | 'ready' | 'failed' | 'gone'>('ready')
@@ -71,7 +71,7 @@ export function useVaultForm() {
     isExisting.value = id.value !== ''
     wantsTemplate.value = query.entry_type === 'text'
     Object.assign(form, { folderId: query.folder_id ?? '', folderName: query.folder_name ?? '' })
-    untouched = { ...form }
+    seen = { ...form }
     if (id.value) loadState.value = 'loading'
   })
 
@@ -80,7 +80,7 @@ export function useVaultForm() {
     const [error, file] = await fetchSafeBoxFile(id.value, { isShowToast: false })
     if (file) {
       Object.assign(form, fieldsOf(file))
-      untouched = { ...form }
+      seen = { ...form }
       latest = file
       attachments.start(file)
       loadState.value = 'ready'
@@ -123,9 +123,9 @@ export function useVaultForm() {
   const noteSent = () => void sent.push({ ...form, title: form.title.trim() })
   /** Returns false if another phone and the user have changed the same differently. */
   const takeOver = (stored: SafeBoxFile): boolean =>
-    takeOverChanges(form, { loaded: untouched, sent, stored: fieldsOf(stored) }, versionOf)
+    takeOverChanges(form, { loaded: seen, sent, stored: fieldsOf(stored) }, versionOf)
   /** To be called when the user overwrites this version: from then on only later changes count. */
-  const noteSeen = (stored: SafeBoxFile) => void (untouched = fieldsOf(stored))
+  const noteSeen = (stored: SafeBoxFile) => void (seen = fieldsOf(stored))
 
   return {
     ...{ gate, id, isExisting, form, loadState, attachments, hasContent, wantsTemplate },

@@ -73,7 +73,6 @@ export function useVaultSave({
       if (takeOver(stored)) return stored
       if (!(await confirmOverwriting())) return false
       noteSeen(stored)
-      // While the question was open, another phone may have changed more.
       return fetchStored()
     }
     if (error?.code !== NOT_FOUND) return false
