@@ -2,6 +2,9 @@
 const MAX_TIME = 400
 const MAX_DISTANCE = 30
 
+/** `time` for `ignoreSecondTap` where a second tap would delete or overwrite something, in ms. */
+export const SLOW_SECOND_TAP = 1000
+
 /**
  * The last finger that was put down, and the last one before something opened or closed. From `end` on, a tap at the same
  * place is a new one.

@@ -85,7 +85,8 @@ test('what another phone attaches while the user is asked about overwriting stay
   const item = (title: string, names: string[]) => ({
     file: { id: '7', title, files: names.map((name) => ({ url: `https://a/${name}?signed`, name })) },
   })
-  const answers = [item('甲', ['1']), item('乙', ['1']), item('乙', ['1', '2'])]
+  const latest = item('丁', ['1', '2'])
+  const answers = [item('甲', ['1']), item('乙', ['1']), latest, latest]
   Object.assign(service.answers, { info: () => answers.shift(), save: { id: '7' } })
   await openEditor('?id=7')
   await expect.poll(() => document.querySelector('input')!.value).toBe('甲')
@@ -94,6 +95,8 @@ test('what another phone attaches while the user is asked about overwriting stay
   controls.set('dialogs.showModal', { answer: { confirm: true } })
   tap('保存')
   await expect.poll(() => service.requests.save).toMatchObject({ title: '丙', files: [{ name: '2' }] })
+  // The title has changed twice, so the question came twice.
+  expect(answers).toEqual([])
 })
 
 test('"确认退出" ends an upload that was tried again, but keeps what had failed on an earlier visit', async () => {
