@@ -58,6 +58,7 @@ export interface KeyDay {
   recurrent?: Recurrent
   category?: { id?: string }
   reminder?: KeyDayReminder
+  /** Never while `ANALYZED`: the card of a pinned one has no "确认". */
   is_pin?: boolean
   is_private?: Bit
   image_urls?: string[]

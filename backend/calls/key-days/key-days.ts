@@ -129,7 +129,6 @@ export function keyDayView(
     recurrent: keyDay.recurrent,
     category: keyDay.category ? { id: keyDay.category } : undefined,
     reminder: keyDay.reminder,
-    // The card of a pinned one has no "确认".
     is_pin: keyDay.is_pin && keyDay.ai_status !== KEY_DAY_AI_STATUS.ANALYZED,
     is_private: keyDay.is_private,
     image_urls: keyDay.image_urls,

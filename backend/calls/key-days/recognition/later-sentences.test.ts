@@ -22,6 +22,8 @@ const dentist: StoredKeyDay = {
   start_time: '2026-02-02 15:00:00',
 }
 
+const withoutReminder = { ...dentist, reminder: undefined }
+
 const hear = (text: string, before: StoredKeyDay) => {
   const asked = { ...before, before, texts: [text], said_at: [NOW] }
   return [asked, { ...asked, ...recognise(asked, NOW) }] as const
@@ -30,14 +32,16 @@ const hear = (text: string, before: StoredKeyDay) => {
 it.each([
   ['加一个短信提醒', birthday, reminded(1, '10:00', 1, 2, 3)],
   ['设个闹钟', dentist, reminded(0, '10:00', 1, 2)],
-  ['提前3天晚上8点提醒我', { ...dentist, reminder: undefined }, reminded(3, '20:00', 1)],
+  ['提前3天晚上8点提醒我', withoutReminder, reminded(3, '20:00', 1)],
   // What is close to the start moves with it.
   [
     '改到4点',
     { ...dentist, end_time: '2026-02-02 16:00:00' },
     { start_time: '2026-02-02 16:00:00', end_time: '2026-02-02 17:00:00' },
   ],
-  ['改到上午9点', dentist, { start_time: '2026-02-02 09:00:00', ...reminded(0, '09:00', 1) }],
+  ['改到明天4点', dentist, { start_time: '2026-01-16 16:00:00' }],
+  ['设个闹钟', { ...dentist, ...reminded(-1, '10:00', 1) }, reminded(0, '15:00', 2)],
+  ['提醒我带红包', withoutReminder, { content: '提醒我带红包', ...reminded(0, '10:00', 1) }],
   [
     '时间改成4点吧',
     { ...dentist, ...reminded(0, '14:30', 2) },
@@ -67,7 +71,13 @@ it.each([
   ['改到5点，4点短信提醒我', dentist, { start_time: '2026-02-02 17:00:00', ...reminded(0, '16:00', 1, 3) }],
   ['改到1月10日', dentist, { start_time: '2027-01-10 15:00:00' }],
   ['改到明天', { ...dentist, ...reminded(1, '10:00', 1) }, { start_time: '2026-01-16 15:00:00' }],
-  ['改到8点', dentist, { start_time: '2026-02-02 08:00:00', ...reminded(0, '08:00', 1) }],
+  ['改到8点', withoutReminder, { start_time: '2026-02-02 08:00:00' }],
+  ['改到今天早上8点', withoutReminder, { start_time: '2026-01-15 08:00:00' }],
+  ['改到2月30日', dentist, { start_time: '2026-02-28 15:00:00' }],
+  ['改成8点提醒我', withoutReminder, reminded(0, '08:00', 1)],
+  ['提前1小时', withoutReminder, reminded(0, '14:00', 1)],
+  ['提前30天提醒我', withoutReminder, reminded(30, '10:00', 1)],
+  ['下午提醒我吃药', dentist, { content: '下午提醒我吃药' }],
   ['改到晚上8点', { ...dentist, recurrent: 1 }, { start_time: '2026-02-02 20:00:00' }],
   ['不对，是20号', dentist, { start_time: '2026-02-20 15:00:00' }],
   ['提前到30号', dentist, { start_time: '2026-01-30 15:00:00' }],
@@ -88,9 +98,10 @@ it.each([
 it.each([
   ['2月3日提醒我拿药', '2月1日', reminded(1, '10:00', 1)],
   ['晚上8点提醒我', '2点', reminded(0, '14:00', 1)],
+  ['改到上午9点', '前一天晚上8点', reminded(1, '20:00', 1)],
 ])('asks when else it can remind after "%s", and takes "%s" for the answer', (late, answer, expected) => {
   const asked = { ...dentist, before: dentist, texts: [late], said_at: [NOW, NOW] }
-  expect(recognise(asked, NOW)).toMatchObject({ ai_status: 2, ask: expect.stringContaining('提醒') })
+  expect(recognise(asked, NOW)).toMatchObject({ ai_status: 3, ask: expect.stringContaining('提醒') })
   const answered = recognise({ ...asked, texts: [late, answer] }, NOW)
-  expect(answered).toMatchObject({ start_time: dentist.start_time, ...expected })
+  expect(answered).toMatchObject({ ...expected, ask: undefined })
 })

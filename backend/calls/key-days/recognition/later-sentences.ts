@@ -4,7 +4,7 @@
  * Each clause changes only what it speaks of. What isn't understood goes to the notes, never into the name.
  *
  * What only adds something is stored at once: notes, a first reminder, another way to be reminded. So is a plain move,
- * such as "改到2月3日". All else waits until the owner confirms it: see `isSure`.
+ * such as "改到2月3日". All else, and what is doubtful, waits until the owner confirms it.
  */
 import { isDeepStrictEqual } from 'node:util'
 import type { Dayjs } from 'dayjs'
@@ -24,7 +24,17 @@ import { clockAt, dueAt, occurrenceOf, readTime, todayAt, writeTime } from '../o
 import { readFirstSentences, RECURRENT_WORDS, TYPE_NAMES, wordIn } from './first-sentences'
 import { plain, plainCorrection } from './plain-words'
 import { minutesBefore, reminderFor, remindingIn, waysIn } from './reminding'
-import { dayIn, type FoundDay, mondayOf, PART_OF_DAY, saidAt, Sentence, timeIn, titleOf } from './sentence'
+import {
+  dayIn,
+  type FoundDay,
+  isDoubtful,
+  mondayOf,
+  PART_OF_DAY,
+  saidAt,
+  Sentence,
+  timeIn,
+  titleOf,
+} from './sentence'
 
 /** They say nothing by themselves: "那时间就改到4点吧，谢谢" is "4点". But "晚上8点也吃药" is more than that. */
 const FILLERS =
@@ -33,20 +43,20 @@ const isAllUnderstood = ({ title }: Sentence) => !titleOf(title).replace(FILLERS
 /** With other words they ask for something that no rule carries out: "取消看牙医". */
 const COMMANDS = /改|[农阴公阳]历|换[成到]|取消|推迟|提前|提醒|关[掉了闭]|删|不[要用].*闹钟/
 
-const NO_REMINDER = /^(?:不[要用]发?|不需要|取消|关掉|别)(短信|电话|闹钟)?提醒(?:我|了|吧|\P{L})*$/u
+const NO_REMINDER = /^(?:不[要用]发?|不需要|取消|关掉|别)(?:短信|电话|闹钟)?提醒(?:我|了|吧|\P{L})*$/u
 /** "是农历", "不是3点" */
 const NO_DAY = /^(?:是|[改换]成)?[农阴公阳]历\P{L}*$|不是/u
 
+const MOVING = /[改换挪推]/
 /** Then a text may hold a correction beside its notes: "改到4点，带病历". */
 const CORRECTED = /[改换挪推]|提前|提醒|不[对是]/
 
-/** Speech has no commas: "改到明天10点提醒我", "下午3点提前半小时提醒我". */
-const CLAUSE_ENDS =
-  /(?<=[，,。；;！!？?\n])|(?<=[改换推]到[^，,。；;！!？?\n]+)(?=提前|提醒)|(?<=[点半分钟])(?=提前.{1,4}(?:小时|分钟))/
+/** Speech has no commas: "改到明天10点提醒我". */
+const CLAUSE_ENDS = /(?<=[，,。；;！!？?\n])|(?<=[改换推]到[^，,。；;！!？?\n]+)(?=提前|提醒)/
 /** Behind a clause about the reminder it is the reminder's: "提前一天提醒我，晚上8点". */
 const JUST_A_TIME = /^[^改换挪推到号]{1,5}点[半钟整吧\d一二三四五十分，]*$/
 
-const TOO_LATE = '提醒不能晚于开始时间，改到什么时候呢？'
+const TOO_LATE = '提醒不能晚于开始时间，什么时候提醒呢？'
 
 /** In minutes. */
 const HOUR = 60
@@ -68,16 +78,18 @@ function clockIn(sentence: Sentence, start: Dayjs): number | undefined {
   return near ?? (minutes < 6 * HOUR || old >= EVENING ? minutes + NOON : minutes)
 }
 
-/** "20号" and "周五", without month or week, are near the key day: the day of its reminder is the last one before. */
+/** "20号" and "周五", without month or week, may be near the key day: that of its reminder is the last one before. */
 function dayFor(sentence: Sentence, start: Dayjs, now: number, isBefore: boolean): FoundDay | undefined {
-  const today = todayAt(now)
   const isDate = /(?<!月\d?)\d[号日]/.test(sentence.unread)
   const isWeekday = /(?<![上下这个])周[一二三四五六日天]/.test(sentence.unread)
-  if (!(isDate || isWeekday) || /[今明后]天/.test(sentence.unread)) return dayIn(sentence, today)
+  const isNear = (isDate || isWeekday) && !/[今明后]天/.test(sentence.unread)
   const day = start.startOf('day')
   const near = isDate ? day.subtract(10, 'day') : mondayOf(day)
   const from = isBefore ? day.subtract(1, isDate ? 'month' : 'week').add(1, 'day') : near
-  return dayIn(sentence, from.isAfter(today) ? from : today)
+  const today = todayAt(now)
+  const found = dayIn(sentence, isNear && from.isAfter(today) ? from : today)
+  if (found && (isNear || found.isVague)) sentence.isUnclear = true
+  return found
 }
 
 /** Of "每周改成每月" the last one counts. Of "每周一" the day is left to be read. */
@@ -88,12 +100,12 @@ function repetitionIn(sentence: Sentence): Recurrent | undefined {
 }
 
 /** One shortly before the start keeps its distance, and none comes behind it that was before. */
-function moveReminder(reminder: KeyDayReminder, start: Dayjs, moved: Dayjs): KeyDayReminder {
+function moveReminder(reminder: KeyDayReminder, start: Dayjs, moved: Dayjs): Partial<StoredKeyDay> {
   const distance = start.diff(dueAt(start, reminder), 'minute')
   const isClose = minutesOf(start) > 0 && distance >= 0 && distance <= 3 * HOUR
-  if (isClose) return { ...reminder, ...minutesBefore(moved, distance) }
-  const getsLate = isLate(reminder, moved) && !isLate(reminder, start)
-  return getsLate ? { ...reminder, ...minutesBefore(moved, 0) } : reminder
+  if (isClose) return { reminder: { ...reminder, ...minutesBefore(moved, distance) } }
+  if (!isLate(reminder, moved) || isLate(reminder, start)) return { reminder }
+  return { reminder: { ...reminder, ...minutesBefore(moved, 0) }, ask: TOO_LATE }
 }
 
 /** "改到周五", "每周一晚上8点" */
@@ -114,7 +126,7 @@ function changeStart(keyDay: StoredKeyDay, sentence: Sentence, now: number): Par
   return {
     start_time: writeTime(moved),
     ...(end_time && { end_time: writeTime(readTime(end_time).add(moved.diff(start))) }),
-    ...(reminder && { reminder: moveReminder(reminder, start, moved) }),
+    ...(reminder && moveReminder(reminder, start, moved)),
     ...(found && { day_type: found.isLunar ? DAY_TYPE.LUNAR : DAY_TYPE.SOLAR }),
     ...(recurrent && { recurrent }),
   }
@@ -122,7 +134,7 @@ function changeStart(keyDay: StoredKeyDay, sentence: Sentence, now: number): Par
 
 /** "不要闹钟了", "取消提醒". The time stays: "发短信就行" may follow. */
 function removeReminder({ reminder }: StoredKeyDay, sentence: Sentence): Partial<StoredKeyDay> {
-  const unwanted = waysIn(NO_REMINDER.exec(sentence.unread)?.[1])
+  const unwanted = waysIn(sentence.unread)
   sentence.take(/.+/g)
   const old = unwanted.length ? (reminder?.reminder_types ?? []) : []
   const reminder_types = old.filter((way) => !unwanted.includes(way))
@@ -137,7 +149,6 @@ function waysFor(told: ReminderType[], isInstead: boolean, old: ReminderType[] =
 
 /** "加一个短信提醒", "提前3天提醒", "2月1日晚上8点提醒我". What isn't said stays. */
 function changeReminder(keyDay: StoredKeyDay, sentence: Sentence, now: number): Partial<StoredKeyDay> {
-  const recurrent = repetitionIn(sentence)
   // "明天不用提醒我", "每周一提醒我"
   if (/[不别消每].*提醒/.test(sentence.unread)) return {}
   const isInstead = /[改换]成|只/.test(sentence.unread)
@@ -145,8 +156,7 @@ function changeReminder(keyDay: StoredKeyDay, sentence: Sentence, now: number): 
   // "提前一点到"
   if (!told) return {}
   const found = dayFor(sentence, readTime(keyDay.start_time), now, true)
-  const time = found?.day.unix() ?? now
-  const next = occurrenceOf({ ...keyDay, end_time: undefined }, time, TIME_DIRECTION.UPCOMING)
+  const next = occurrenceOf(keyDay, found?.day.unix() ?? now, TIME_DIRECTION.UPCOMING)
   const start = readTime(next?.at ?? keyDay.start_time)
   const minutes = clockIn(sentence, start)
   told.isInTheMorning = !isAllUnderstood(sentence)
@@ -161,7 +171,7 @@ function changeReminder(keyDay: StoredKeyDay, sentence: Sentence, now: number): 
   // One that was set by hand may be late; another way to be reminded doesn't change that.
   const hasNewTime = found !== undefined || minutes !== undefined
   if (hasNewTime && isLate(reminder, start)) return { ask: TOO_LATE }
-  return { ...(recurrent && { recurrent }), reminder }
+  return { reminder, ask: undefined }
 }
 
 /** A time beside "提醒" is the reminder's. */
@@ -172,8 +182,8 @@ function changeFor({ unread }: Sentence) {
 
 /** A first reminder, or more ways to be reminded at the same time. */
 function isReminderAdded(said: string, { reminder: old }: StoredKeyDay, { reminder }: StoredKeyDay) {
-  // "提前1小时" may be meant to move the key day, and so may "改到8点提醒我".
-  if (!/提醒|短信|电话|闹钟/.test(said) || /[改换挪推]/.test(said)) return false
+  // "提前1小时" may be meant to move the key day, and so may "改成8点提醒我".
+  if (!/提醒|短信|电话|闹钟/.test(said) || MOVING.test(said)) return false
   const isSameTime = old?.advance_day === reminder?.advance_day && old?.time === reminder?.time
   return !old || (isSameTime && old.reminder_types?.every((way) => reminder?.reminder_types?.includes(way)))
 }
@@ -182,27 +192,27 @@ function isReminderAdded(said: string, { reminder: old }: StoredKeyDay, { remind
 const PLAIN_MOVE =
   /^(?:时间)?(?:改|换|挪|推迟|提前)[到成为](?:(?:\d{4}年)?\d+月\d+[号日]|[今明后]天)?(?:(早上|上午|中午|下午|晚上)?(\d+点)(?:半|\d+分?)?)?[吧了。！!\s]*$/
 
-function isPlainMove(said: string, old: StoredKeyDay, { start_time, reminder }: StoredKeyDay, now: number) {
-  const order = PLAIN_MOVE.exec(plain(plainCorrection(said)))
+function isPlainMove(said: string, old: StoredKeyDay, { start_time, day_type }: StoredKeyDay) {
+  const order = PLAIN_MOVE.exec(plain(said.replace(old.title, '')))
   // One that is repeated may be meant to move only this time.
-  if (!order || old.recurrent) return false
+  if (!order || old.recurrent || day_type !== old.day_type) return false
   const [, partOfDay, hour] = order
   const [before, start] = [readTime(old.start_time), readTime(start_time)]
   // "4点" may be in the afternoon or at night, unless it was near that time.
-  if (hour && !partOfDay && Math.abs(start.diff(before, 'minute')) > 2 * HOUR) return false
-  const next = reminder ? dueAt(start, reminder) : start
+  if (hour && !partOfDay && Math.abs(minutesOf(start) - minutesOf(before)) > 2 * HOUR) return false
   // A day that is over hardly means next year.
-  return next.isAfter(clockAt(now)) && start.diff(before, 'month') < 6
+  return start.diff(before, 'month') < 6
 }
 
-/** Whether it can be stored without a question: nothing that was there is taken away, and moved only by a plain order. */
+/** Whether nothing that was there is taken away, and moved at most by a plain order. */
 function isSure(said: string, old: StoredKeyDay, changed: StoredKeyDay, now: number) {
-  const differsOnlyIn = (name: keyof StoredKeyDay) =>
-    isDeepStrictEqual({ ...old, [name]: changed[name] }, changed)
-  if (differsOnlyIn('content')) return true
-  return differsOnlyIn('reminder')
-    ? isReminderAdded(said, old, changed)
-    : isPlainMove(said, old, changed, now)
+  const { content, reminder, recurrent, start_time } = changed
+  if (isDeepStrictEqual({ ...old, content }, changed)) return true
+  const start = readTime(start_time)
+  const next = reminder ? dueAt(start, reminder) : start
+  if (!recurrent && !next.isAfter(clockAt(now))) return false
+  const isStartKept = isDeepStrictEqual({ ...old, content, reminder }, changed)
+  return isStartKept ? isReminderAdded(said, old, changed) : isPlainMove(said, old, changed)
 }
 
 const UNNAMED = TYPE_NAMES.get(KEY_DAY_TYPE.SCHEDULE)
@@ -219,7 +229,7 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
     ask: undefined,
   }
   let changed = before
-  let isCommand = false
+  let isUnclear = false
   const times = saidAt(keyDay)
   for (let index = settled.texts.length; index < times.length; index++) {
     const text = keyDay.texts[index]!
@@ -228,16 +238,18 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
     let notes = ''
     let isAboutReminder = false
     for (const clause of text.split(CLAUSE_ENDS)) {
-      // What was asked is about the reminder too.
-      isAboutReminder = ask !== undefined || (isAboutReminder && JUST_A_TIME.test(clause))
+      const isAnswer = ask !== undefined && !MOVING.test(clause)
+      const isOfReminder = isAnswer || (isAboutReminder && JUST_A_TIME.test(clause))
       // "看牙医改到4点" is "改到4点".
-      const order = plainCorrection(clause.replace(title, ''))
-      const sentence = new Sentence(isAboutReminder ? `${order}提醒` : order)
+      const order = clause.replace(title, '') + (isOfReminder ? '提醒' : '')
+      const sentence = new Sentence(plainCorrection(order))
       const change = changeFor(sentence)
       isAboutReminder = change === changeReminder
       changed = { ...changed, ...change(changed, sentence, times[index]!) }
+      isUnclear ||= isAboutReminder ? isDoubtful(sentence) : sentence.isUnclear
       if (isAllUnderstood(sentence)) continue
-      isCommand ||= COMMANDS.test(sentence.title)
+      // "短信和电话也提醒我": a reminder that is there would hardly change as it was meant.
+      isUnclear ||= COMMANDS.test(sentence.title) || (isAboutReminder && before.reminder !== undefined)
       if (changed.title === UNNAMED) changed = { ...changed, ...nameIn(clause, changed, times[index]!) }
       else notes += clause
     }
@@ -247,12 +259,11 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
     changed = { ...changed, content }
   }
   const said = keyDay.texts.slice(settled.texts.length).join('，')
-  const isAsked = isCommand || !isSure(said, before, changed, times.at(-1)!)
-  const status = isAsked ? KEY_DAY_AI_STATUS.ANALYZED : KEY_DAY_AI_STATUS.UNKNOWN
+  const isSettled = !isUnclear && !changed.ask && isSure(said, before, changed, times.at(-1)!)
   const { type, content, title, recurrent, day_type, start_time, end_time, reminder, ask } = changed
   return {
     ...{ type, title, content, recurrent, day_type, start_time, end_time, ask },
     reminder: reminder?.reminder_types?.length ? reminder : undefined,
-    ai_status: ask ? KEY_DAY_AI_STATUS.PENDING : status,
+    ai_status: isSettled ? KEY_DAY_AI_STATUS.UNKNOWN : KEY_DAY_AI_STATUS.ANALYZED,
   }
 }

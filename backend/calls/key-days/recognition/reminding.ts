@@ -26,7 +26,7 @@ interface Reminding {
 /** `undefined` when the sentence doesn't speak of one. */
 export function remindingIn(sentence: Sentence): Reminding | undefined {
   // "明天3点开会，不用提醒"
-  sentence.take(/(?:(?<!要)不[用要]|不需要|(?<![特分区个])别)(?:短信|电话|闹钟)?提醒(?:我|了)*(?!我?太)/g)
+  sentence.take(/(?:不[用要]|不需要|别)提醒(?:我|了)*(?!\p{L})/gu)
   const advance = sentence.take(/提前(\d{1,3})个?(天|小时|分钟)(?!半)/g).at(-1)
   const requests = sentence.take(ASKED)
   const [asked] = requests
@@ -37,7 +37,7 @@ export function remindingIn(sentence: Sentence): Reminding | undefined {
   const isInTheMorning = !isTimed && before !== '' && /^\p{L}/u.test(behind)
   const [, count, unit] = advance ?? []
   return {
-    ways: waysIn(requests.join()),
+    ways: requests.map(([words]) => waysIn(words)).find(({ length }) => length) ?? [],
     isInTheMorning,
     ...(unit === '天' && { days: Number(count) }),
     ...(unit === '小时' && { minutes: Number(count) * 60 }),

@@ -131,7 +131,7 @@ const exactDays: DayWords[] = [
 const daysOfMonth: DayWords[] = [
   [
     // Not "中山路18号", "3号楼".
-    /(?:每个?月)?(?<![路弄巷\d])(3[01]|[12]\d|0?[1-9])(?:日|号(?!楼(?!下)|线(?![上下])|诊室|会议室))/g,
+    /(?:每个?月)?(?<!\d)(3[01]|[12]\d|0?[1-9])(?:日|(?<![路弄巷]\d+)号(?!楼(?!下)|线(?![上下])|诊室|会议室))/g,
     ([, date = ''], { today }) => {
       const days = [0, 1].map((step) => inMonth(today.date(1).add(step, 'month'), date))
       return { day: days.find((day) => !day.isBefore(today))! }
