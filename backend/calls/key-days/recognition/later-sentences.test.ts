@@ -25,7 +25,8 @@ const dentist: StoredKeyDay = {
 const withoutReminder = { ...dentist, reminder: undefined }
 
 const hear = (text: string, before: StoredKeyDay) => {
-  const asked = { ...before, before, texts: [text], said_at: [NOW] }
+  const texts = [...before.texts, text]
+  const asked = { ...before, before, texts, said_at: texts.map(() => NOW) }
   return [asked, { ...asked, ...recognise(asked, NOW) }] as const
 }
 
@@ -77,6 +78,8 @@ it.each([
   ['改成8点提醒我', withoutReminder, reminded(0, '08:00', 1)],
   ['提前1小时', withoutReminder, reminded(0, '14:00', 1)],
   ['提前30天提醒我', withoutReminder, reminded(30, '10:00', 1)],
+  ['改成2点半', { ...withoutReminder, texts: ['2点提醒我'] }, { start_time: '2026-02-02 14:30:00' }],
+  ['结束后提醒我吃药', withoutReminder, { content: '结束后提醒我吃药', ...reminded(0, '10:00', 1) }],
   ['下午提醒我吃药', dentist, { content: '下午提醒我吃药' }],
   ['改到晚上8点', { ...dentist, recurrent: 1 }, { start_time: '2026-02-02 20:00:00' }],
   ['不对，是20号', dentist, { start_time: '2026-02-20 15:00:00' }],

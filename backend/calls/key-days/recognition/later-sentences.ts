@@ -25,6 +25,7 @@ import { readFirstSentences, RECURRENT_WORDS, TYPE_NAMES, wordIn } from './first
 import { plain, plainCorrection } from './plain-words'
 import { minutesBefore, reminderFor, remindingIn, waysIn } from './reminding'
 import {
+  beginsUnread,
   dayIn,
   type FoundDay,
   isDoubtful,
@@ -196,6 +197,9 @@ function isPlainMove(said: string, old: StoredKeyDay, { start_time, day_type }: 
   const order = PLAIN_MOVE.exec(plain(said.replace(old.title, '')))
   // One that is repeated may be meant to move only this time.
   if (!order || old.recurrent || day_type !== old.day_type) return false
+  // "10点提醒我", then "改成9点半"
+  const last = old.texts.at(-1) ?? ''
+  if (/提醒|闹钟/.test(last) && !last.includes(old.title)) return false
   const [, partOfDay, hour] = order
   const [before, start] = [readTime(old.start_time), readTime(start_time)]
   // "4点" may be in the afternoon or at night, unless it was near that time.
@@ -248,8 +252,9 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
       changed = { ...changed, ...change(changed, sentence, times[index]!) }
       isUnclear ||= isAboutReminder ? isDoubtful(sentence) : sentence.isUnclear
       if (isAllUnderstood(sentence)) continue
-      // "短信和电话也提醒我": a reminder that is there would hardly change as it was meant.
-      isUnclear ||= COMMANDS.test(sentence.title) || (isAboutReminder && before.reminder !== undefined)
+      // "结束后提醒我". One that is there would hardly change as it was meant: "短信和电话也提醒我".
+      isUnclear ||= isAboutReminder && (beginsUnread(sentence) || before.reminder !== undefined)
+      isUnclear ||= COMMANDS.test(sentence.title)
       if (changed.title === UNNAMED) changed = { ...changed, ...nameIn(clause, changed, times[index]!) }
       else notes += clause
     }
