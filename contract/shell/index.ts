@@ -17,7 +17,7 @@ export type * from './uploads'
  *   `navigator.share` and `navigator.canShare`.
  * - It lets through what the web has itself: file choosers, sharing, and questions for camera, microphone, place and
  *   notifications.
- * - The back key goes back in the history, which begins with the app. `window.close()` leaves the app.
+ * - The back key goes back in the history, which begins with the app. `window.close()` ends the app.
  * - `window.open` opens another app, and returns null if nothing has opened. A link with `download` saves a picture. Both
  *   may get a "blob:…" address, which only a script of the page can load.
  *
@@ -54,9 +54,10 @@ export interface Plugins {
   'Bugly-Crash': phone.CrashPlugin
   /** Android. */
   'calendar-provider': phone.CalendarProvider
+  /** Best left to the build, which knows its expressions. */
   'gesture-binding': GestureBindingPlugin
   'native-upload-engine': UploadEnginePlugin
-  /** Beside the build's own engine it serves only for profile pictures on an iPhone: that opens the web's file chooser. */
+  /** The build's own engine opens the web's file chooser; beside it this serves only for profile pictures on an iPhone. */
   'picture-selector': pickers.PictureSelectorPlugin
   'screen-guard': phone.ScreenGuard
   'Tencent-Login': phone.CarrierLoginPlugin
@@ -64,7 +65,7 @@ export interface Plugins {
   'Uni-Asr': phone.SpeechPlugin
   /** iOS. */
   'Uni-Calendar': phone.CalendarPlugin
-  /** iOS. */
+  /** iOS. Only beside an own "native-upload-engine". */
   'Uni-FilePicker': pickers.FilePickerPlugin
   UniConfirmDialogModule: pickers.ConfirmDialogPlugin
   UniDatePickerModule: pickers.DatePickerPlugin

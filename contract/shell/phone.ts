@@ -26,8 +26,8 @@ export interface BiometricAuthPlugin {
   ): void
   isBiometricEnrolled(answer: (isEnrolled: boolean) => void): void
   authenticate(titlePrefix: string | undefined, answer: (result: BiometricAnswer) => void): void
-  /** Both in ms; 0: unknown. */
-  getStartupMetrics?(answer: (metrics: { nativeStartedAt: number; uptimeMillis: number }) => void): void
+  /** `nativeStartedAt` is in ms since 1970; 0: unknown. */
+  getStartupMetrics?(answer: (metrics: { nativeStartedAt: number; uptimeMillis?: number }) => void): void
 }
 
 /** One row of a content provider, by the names of its columns. */
@@ -99,7 +99,7 @@ export interface CarrierLoginPlugin {
     onLogin: (step: CarrierStep) => void,
     onOtherLogin: (step: CarrierStep) => void,
   ): void
-  /** iOS. */
+  /** iOS. A success brings `token`, `carrier` and `appId`. */
   oneTapLogin(answer: (answer: CarrierAnswer) => void): void
   closeAuthPage?(): void
 }

@@ -48,11 +48,12 @@ export interface PictureSelectorPlugin {
   openUnifiedCamera?(answer: Answer): void
   openMedia?(options: MediaPickOptions, answer: Answer): void
   openFiles?(count: number, mode: string, answer: Answer): void
-  /** Whether the user left the app while the last picker was open: then the app locks. */
+  /** Whether the user left the app while the last picker, or the web's file chooser, was open: then the app locks. */
   consumeDidBackgroundDuringPicker?(answer: (hasLeft: unknown) => void): void
 }
 
 export interface FilePickerPlugin {
+  /** `types` are iOS's identifiers, such as "public.item". */
   pickFiles(
     options: { types: string[]; allowMultiple: boolean },
     answer: (answer: { files?: PickedFile[]; cancelled?: boolean; error?: string }) => void,
@@ -61,13 +62,11 @@ export interface FilePickerPlugin {
 
 export interface PickerOptions {
   title?: string
-  /** "date" if absent. */
   mode?: 'date' | 'datetime' | 'time' | 'selector' | 'multiSelector'
   /** A date, a time, the chosen row, or the chosen rows. Dates are Gregorian, whatever `dayType` says. */
   value?: string | number | readonly number[]
   /** Rows of a "selector", or a list of rows for each column of a "multiSelector". */
   range?: readonly string[] | readonly (readonly string[])[]
-  /** Offers the lunar calendar too. */
   lunar?: boolean
   /** The calendar in which the lunar picker opens. */
   dayType?: DayType
@@ -76,11 +75,10 @@ export interface PickerOptions {
   themeColor?: string
   /** The latest moment that can be chosen. */
   maxDate?: string
-  /** The phone's own picker shows date and time apart. */
   splitDateTime?: boolean
 }
 
-/** Says nothing when the user cancels: an empty answer counts as the first row. */
+/** An empty answer isn't a cancel: it counts as the first row. */
 export interface DatePickerPlugin {
   showPicker(options: PickerOptions, answer: (chosen?: { indices?: number[] }) => void): void
   showDatePicker(

@@ -69,7 +69,10 @@ export interface EngineAnswer {
   message?: string
 }
 
-/** Without `vault`, `tosUpload` and the picker that is needed, "picture-selector" serves. */
+/**
+ * Without `vault`, `tosUpload` and the picker that is needed, "picture-selector" serves; for files "Uni-FilePicker", or on
+ * Android the web's file chooser.
+ */
 export interface EngineCapabilities extends EngineAnswer {
   /** At least 1. */
   version?: number | string
@@ -138,9 +141,7 @@ export interface DownloadReport {
   errorMessage?: string
 }
 
-/** The JSON text of such a record. */
 type JsonOf<_Record> = string
-/** The record or its JSON text. */
 type Answer<Record = EngineAnswer> = (answer: Record | JsonOf<Record>) => void
 
 /** Picks, uploads and downloads files, also while the app is in the background. Tasks outlive the app's run. */

@@ -49,7 +49,7 @@ async function requestOnAndroid(kind: PermissionKind): Promise<boolean> {
 
 /** iOS asks by itself at the first use, so "never asked" counts as allowed. */
 async function requestOnIos(kind: PermissionKind): Promise<boolean> {
-  if (kind === 'push') return notificationsAllowed()
+  if (kind === 'push') return (await permissions.request([kind])).granted.length > 0
   const status = await permissions.iosStatus(kind)
   const isAsked = status !== IOS_STATUS.NOT_ASKED
   if (!isAsked && (kind === 'calendar' || kind === 'memo')) return permissions.requestEventStore(kind)

@@ -63,12 +63,16 @@ async function hasDevice(kind: MediaDeviceKind): Promise<boolean> {
   return devices.some((device) => device.kind === kind)
 }
 
+const NOTIFICATION_STATES = { default: 'undecided', granted: 'granted', denied: 'blocked' } as const
+
 /** Dialogs that a test has already answered. */
 const answeredByTest = new WeakSet<Behaviour>()
 
 export async function permissionState(facility: Facility): Promise<PermissionState> {
   const behaviour = behaviourOf(`permissions.${facility}`)
   if (behaviour) return answeredByTest.has(behaviour) ? (behaviour.answer as PermissionState) : 'undecided'
+  // A web view has `Notification` from the phone's shell, which `navigator.permissions` doesn't know.
+  if (facility === 'push' && 'Notification' in window) return NOTIFICATION_STATES[Notification.permission]
   const permission = BROWSER_PERMISSIONS[facility]
   if (!permission || (permission.device && !(await hasDevice(permission.device)))) return 'granted'
   const status = await navigator.permissions?.query({ name: permission.name }).catch(() => undefined)

@@ -68,7 +68,7 @@ export async function pickLocalFiles(count: number): Promise<UploadMediaItem[]> 
       id: `file_${Date.now()}_${randomBytes(6).join('')}`,
       type: 'file' as const,
       url,
-      name: cleanName(name || url.split('/').at(-1)!),
+      name: cleanName(name || safeDecode(url.split('/').at(-1)!)),
       mimeType,
       size: Number(size) || undefined,
     }
