@@ -21,9 +21,9 @@ declare global {
 /** A shell with plugins of its own, as small as the contract allows. Runs in the page, before the app. */
 function bringShell(): void {
   globalThis.given = { exported: [], calendar: [] }
-  const listeners = new Map<string, Set<(payload: never) => void>>()
+  const listeners: [name: string, listener: (payload: never) => void][] = []
   function raise<Name extends keyof NativeEvents>(name: Name, payload: NativeEvents[Name]): void {
-    for (const listener of listeners.get(name) ?? []) listener(payload as never)
+    for (const [heard, listener] of listeners) if (heard === name) listener(payload as never)
   }
 
   const letter: TaskSnapshot = {
@@ -37,18 +37,13 @@ function bringShell(): void {
   })
 
   window.mivraShell = {
-    events: {
-      addEventListener: (name, listener) =>
-        void listeners.set(name, (listeners.get(name) ?? new Set()).add(listener)),
-      removeEventListener: (name, listener) => void listeners.get(name)?.delete(listener),
-    },
+    events: { addEventListener: (...pair) => void listeners.push(pair) },
     plugins: {
       'native-upload-engine': {
         getCapabilities: (answer) =>
           answer({ success: true, version: 1, vault: true, pickFile: true, tosUpload: true }),
         pickAndCreateTasks: (_, answer) => answer({ success: true, tasks: [letter] }),
         getTaskSnapshot: (answer) => answer({ success: true, tasks: [letter] }),
-        disposeTaskArtifacts: (_, answer) => answer({ success: true }),
         async startTasks(text, answer) {
           answer({ success: true })
           const request = JSON.parse(text) as StartRequest

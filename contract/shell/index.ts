@@ -11,26 +11,31 @@ export type * from './uploads'
 /**
  * What the phone's shell offers the app.
  *
- * - It serves the files of `npm run build` at the root of a secure origin (`isSecureContext`; "file:" isn't one), to an
+ * - It serves the files of `npm run build` at the root of a secure origin, always the same one and never "file:", to an
  *   upright web view of Chrome 108 or iOS 15.4 or later, whose user agent names Android or iPhone.
  * - Before the first script it sets `mivraSettings`, `mivraShell`, and what its web view lacks of `Notification`,
- *   `navigator.share` and `navigator.canShare`.
- * - It lets through what the web has itself: file choosers, sharing, and questions for camera, microphone, place and
+ *   `navigator.clipboard`, `navigator.share` and `navigator.canShare`.
+ * - It lets through what the web has itself: file choosers, and questions for camera, microphone, place and
  *   notifications.
- * - The back key goes back in the history, which begins with the app. `window.close()` ends the app.
- * - `window.open` opens another app, and returns null if nothing has opened. A link with `download` saves a picture. Both
- *   may get a "blob:…" address, which only a script of the page can load.
+ * - The page hears by "visibilitychange" that the app goes or returns: else it never locks.
+ * - The back key goes back in the history, which begins with the app. `window.close()` ends the app: web views may need
+ *   one from the shell.
+ * - `window.open` opens another app, and returns null if nothing has opened. A link with `download` saves a picture.
+ *   Both may get a "blob:…" address, which only a script of the page can load.
  *
  * Every part of the shell may be missing, also a single method. The build has its own "animation", "gesture-binding",
- * "picture-selector", "native-upload-engine" and "UniConfirmDialogModule"; what needs another plugin can't be done
- * without it.
+ * "picture-selector", "native-upload-engine" and "UniConfirmDialogModule": a plugin of the shell replaces one as a
+ * whole. Dates can be chosen without a plugin; what needs another one can't be done without it.
  *
- * A method answers once, by its last argument: at once, unless the user has to act. After a cancel the list is empty or
- * the answer says so; only "UniDatePickerModule" says nothing.
+ * A method answers once, by its last argument: within a second, unless the user has to act. After a cancel the list is
+ * empty or the answer says so; only "UniDatePickerModule" says nothing.
  */
 export interface Shell {
   plugins?: { [Name in keyof Plugins]?: Partial<Plugins[Name]> }
-  /** Without them no speech is heard, and no download of an own "native-upload-engine" ends. */
+  /**
+   * Without them no speech is heard, no download of an own "native-upload-engine" ends, and a long upload only when the
+   * user returns.
+   */
   events?: Partial<NativeEventTarget>
   /** Opens the app's page in the phone's settings, where the user can change permissions. */
   openSettings?(): void
@@ -57,7 +62,7 @@ export interface Plugins {
   /** Best left to the build, which knows its expressions. */
   'gesture-binding': GestureBindingPlugin
   'native-upload-engine': UploadEnginePlugin
-  /** The build's own engine opens the web's file chooser; beside it this serves only for profile pictures on an iPhone. */
+  /** Beside the build's own engine, which opens the web's file chooser, only for profile pictures on an iPhone. */
   'picture-selector': pickers.PictureSelectorPlugin
   'screen-guard': phone.ScreenGuard
   'Tencent-Login': phone.CarrierLoginPlugin

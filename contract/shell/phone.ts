@@ -3,7 +3,7 @@ type Done = (answer: { success: boolean }) => void
 /** A file is named after its version: "1.0.5.wgt". */
 export interface AppInstaller {
   /**
-   * Takes the files of a new `dist/app`, packed as the release packs them. The running app still loads the old ones, so
+   * Takes an archive of a new `dist/app`; how it is packed is up to you. The running app still loads the old files, so
    * they are served until it reloads.
    */
   installResources(file: File, done: (answer: { success: boolean; message?: string }) => void): void

@@ -48,7 +48,7 @@ export interface PictureSelectorPlugin {
   openUnifiedCamera?(answer: Answer): void
   openMedia?(options: MediaPickOptions, answer: Answer): void
   openFiles?(count: number, mode: string, answer: Answer): void
-  /** Whether the user left the app while the last picker, or the web's file chooser, was open: then the app locks. */
+  /** Whether the user left the app while the last picker was open, whoever opened it: then the app locks. */
   consumeDidBackgroundDuringPicker?(answer: (hasLeft: unknown) => void): void
 }
 

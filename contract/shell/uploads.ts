@@ -70,8 +70,8 @@ export interface EngineAnswer {
 }
 
 /**
- * Without `vault`, `tosUpload` and the picker that is needed, "picture-selector" serves; for files "Uni-FilePicker", or on
- * Android the web's file chooser.
+ * Without `vault`, `tosUpload` and the picker that is needed, "picture-selector" serves; for files "Uni-FilePicker", or
+ * on Android the web's file chooser.
  */
 export interface EngineCapabilities extends EngineAnswer {
   /** At least 1. */
@@ -149,7 +149,7 @@ export interface UploadEnginePlugin {
   getCapabilities(answer: Answer<EngineCapabilities>): void
   /** The tasks wait for `startTasks`. After a cancel there are none; without a list another picker opens. */
   pickAndCreateTasks(request: JsonOf<PickRequest>, answer: Answer<CreatedTasks>): void
-  /** One task for each file, in order, with the ids given. */
+  /** One task for each file, in order, with the ids given. Copies "blob:…" files: they end with the app's run. */
   createTasksFromUris(request: JsonOf<UriRequest>, answer: Answer<CreatedTasks>): void
   /** All tasks that weren't cleared. One whose transfer has died, also with the phone, is an "error". */
   getTaskSnapshot(answer: Answer<EngineAnswer & { tasks?: TaskSnapshot[] }>): void

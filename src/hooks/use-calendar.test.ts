@@ -22,7 +22,14 @@ test.each([
   ['once, 15 minutes before', {}, {}, [15]],
   ['without an alarm', { recurrent: 9, alarmMinutes: -1 }, {}, []],
 ])('Android: an entry %s', async (_, input, fields, alarms) => {
-  const id = await useCalendar().addToCalendar({ ...lunch, ...input })
+  vi.useFakeTimers()
+  // The phone asks the user for access first.
+  controls.set('calendar-provider.query', { delay: 60_000 })
+  const adding = useCalendar().addToCalendar({ ...lunch, ...input })
+  await vi.advanceTimersByTimeAsync(60_000)
+  controls.reset('calendar-provider.query')
+  vi.useRealTimers()
+  const id = await adding
   const [event] = stored('events')
   expect(event).toEqual({
     ...{ _id: Number(id), calendar_id: 1, title: '午饭', description: '', eventLocation: '' },
@@ -67,10 +74,11 @@ test.each([
 ])('on %s, when %s answers %o, the user reads %s', async (platform, operation, answer, message) => {
   controls.set('system.device', { answer: { platform } })
   controls.set(operation, { answer })
-  controls.set('dialogs.showModal', { answer: { confirm: false, cancel: true } })
+  controls.set('dialogs.showModal', { answer: { confirm: true } })
+  const openSettings = vi.fn()
+  window.mivraShell = { openSettings }
   expect(await useCalendar().addToCalendar(lunch)).toBeUndefined()
   expect(toasts()).toEqual(message ? [message] : [])
-  const asked = controls.records('call').filter(({ name }) => name === 'dialogs.showModal')
-  expect(asked).toHaveLength(message ? 0 : 1)
+  await expect.poll(() => openSettings.mock.calls.length).toBe(message ? 0 : 1)
   expect(stored('events')).toEqual([])
 })

@@ -1,7 +1,7 @@
 import { RECURRENT } from '@contract/key-days'
 import { ref } from 'vue'
 import { ensurePermissionUnguarded, offerAppSettings } from '@/hooks/permission'
-import { android, CALENDAR_TIMEOUT } from '@/kit/android'
+import { android } from '@/kit/android'
 import { askPlugin } from '@/kit/ask-plugin'
 import { plugin } from '@/kit/plugins'
 import { platform } from '@/kit/system'
@@ -40,11 +40,13 @@ const TO_ADD = '需要日历权限才能添加提醒，请前往设置中开启�
 const TO_REMOVE = '需要日历权限才能管理提醒，请前往设置中开启权限'
 
 const IOS_MODULE = 'Uni-Calendar'
+/** The user may first be asked for access. In ms. */
+const ACCESS_TIMEOUT = 120_000
 const DENIAL = /denied|restricted|拒绝|限制|未授权/
 
 async function addOnAndroid(input: CalendarEventInput): Promise<string | undefined> {
   if (!(await ensurePermissionUnguarded('calendar', PERMISSION_TITLE, TO_ADD))) return undefined
-  const calendars = await android.query(CALENDARS).catch(() => [])
+  const calendars = await android.query(CALENDARS, ACCESS_TIMEOUT).catch(() => [])
   const calendar = calendars.find(({ visible, account_name }) => String(visible) === '1' && account_name)
   if (!calendar) throw new Error('未找到可用日历账户')
 
@@ -89,7 +91,7 @@ async function removeOnAndroid(eventId: string, { title, startTime }: CalendarEv
 async function addOnIos(input: CalendarEventInput): Promise<string | undefined> {
   if (!plugin(IOS_MODULE)) throw new Error(`${IOS_MODULE} 原生模块未找到`)
   const entry = { description: '', location: '', alarmMinutes: ALARM_MINUTES, recurrent: 0, ...input }
-  const answer = await askPlugin(IOS_MODULE, 'addEvent', [entry], CALENDAR_TIMEOUT)
+  const answer = await askPlugin(IOS_MODULE, 'addEvent', [entry], ACCESS_TIMEOUT)
   if (answer?.success && answer.eventId) return answer.eventId
   const reason = answer?.error || 'iOS保存日历事件失败'
   if (!DENIAL.test(reason)) throw new Error(reason)
@@ -98,7 +100,7 @@ async function addOnIos(input: CalendarEventInput): Promise<string | undefined> 
 }
 
 async function removeOnIos(eventId: string): Promise<boolean> {
-  const answer = await askPlugin(IOS_MODULE, 'removeEvent', [{ eventId }], CALENDAR_TIMEOUT)
+  const answer = await askPlugin(IOS_MODULE, 'removeEvent', [{ eventId }], ACCESS_TIMEOUT)
   if (answer?.success) return true
   if (DENIAL.test(answer?.error ?? '')) offerAppSettings('calendar', PERMISSION_TITLE, TO_REMOVE)
   return false

@@ -40,6 +40,8 @@ async function answerRequest({ requestId }: { requestId: string }): Promise<void
 }
 
 beforeAll(async () => {
+  // The events of the build's own engine come beside those of the phone's shell.
+  window.mivraShell = { events: { addEventListener() {}, removeEventListener() {} } }
   await runPages({}, ['home'])
   await cdp().send('Fetch.enable', { patterns: [{ urlPattern: `${STORAGE}/*` }] })
   cdp().on('Fetch.requestPaused', answerRequest)

@@ -5,9 +5,6 @@ import { controlled, controlledAsync, KitFailure } from './controls'
 import { openChooser } from './media/chooser'
 import { platform } from './system'
 
-/** The user may first be asked for access. In ms. */
-export const CALENDAR_TIMEOUT = 120_000
-
 /** Documents that the user opened in this run, by content address. */
 const documents = new Map<string, File>()
 
@@ -38,9 +35,9 @@ export const android = {
   /** Any number of files of any kind, as content addresses; none after a cancel. */
   openDocuments: controlledAsync('android.openDocuments', openDocuments),
   /** A document has one row, with "_display_name" and "_size". */
-  query: controlledAsync('android.query', async (uri: string): Promise<Row[]> => {
+  query: controlledAsync('android.query', async (uri: string, timeout?: number): Promise<Row[]> => {
     if (isOfCalendar(uri))
-      return (await askPlugin('calendar-provider', 'query', [uri], CALENDAR_TIMEOUT)) ?? failWithoutAnswer()
+      return (await askPlugin('calendar-provider', 'query', [uri], timeout)) ?? failWithoutAnswer()
     const { name, size } = find(uri)
     return [{ _display_name: name, _size: size }]
   }),

@@ -154,6 +154,11 @@ test('a page can refuse a back by the app and still allow the back key', async (
   expect(failure).toMatchObject({ errMsg: expect.stringContaining('stays') })
   controls.raise('pressBack')
   await expect.poll(() => pageList().length).toBe(1)
+  // From the first page the back key leaves the shell.
+  window.mivraShell = {}
+  const close = vi.spyOn(window, 'close').mockReturnValue()
+  dispatchEvent(new PopStateEvent('popstate'))
+  expect(close).toHaveBeenCalled()
 })
 
 test('a message waits for its first listener', async () => {

@@ -42,4 +42,9 @@ test('each opening of the picker has one answer', async () => {
     value: '2026-03-05 00:00:00',
     dayType: 1,
   })
+
+  const value = '2026-03-05 00:00'
+  const showDatePicker = (_: PickerOptions, answer: (chosen: object) => void) => answer({ value })
+  window.mivraShell = { plugins: { UniDatePickerModule: { showDatePicker } } }
+  expect(await open({ lunar: true, dayType: 1 })).toEqual({ value, dayType: 1 })
 })
