@@ -17,7 +17,8 @@ export type * from './uploads'
  *   `navigator.clipboard`, `navigator.share` and `navigator.canShare`.
  * - It lets through what the web has itself: file choosers, and questions for camera, microphone, place and
  *   notifications.
- * - The page hears by "visibilitychange" that the app goes or returns: else it never locks.
+ * - The page hears by "visibilitychange" that the app goes or returns: else it never locks. A question of the system
+ *   doesn't count.
  * - The back key goes back in the history, which begins with the app. `window.close()` ends the app: web views may need
  *   one from the shell.
  * - `window.open` opens another app, and returns null if nothing has opened. A link with `download` saves a picture.

@@ -39,7 +39,10 @@ export type Row = Record<string, string | number>
  */
 export interface CalendarProvider {
   query(uri: string, answer: (rows: Row[]) => void): void
-  /** Answers with the address of the new row, which ends with its id; with '' if the phone refuses it. */
+  /**
+   * Answers with the address of the new row, which ends with its id; with '' if the phone refuses it. A repeated event
+   * comes with `dtend`, for which Android may want `duration`.
+   */
   insert(uri: string, row: Row, answer: (uri: string) => void): void
   /** Answers with the number of deleted rows. */
   delete(uri: string, id: string, answer: (count: number) => void): void
@@ -61,6 +64,7 @@ export interface CalendarEntry {
 interface CalendarAnswer {
   success: boolean
   eventId?: string
+  /** With "denied", after a refused access, the app offers the phone's settings. */
   error?: string
 }
 

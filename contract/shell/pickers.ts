@@ -45,6 +45,7 @@ export interface PictureSelectorPlugin {
   openMultiplePhoto(count: number, answer: Answer): void
   /** Android: count, whether photos and videos can be mixed, answer. iOS: count, answer. */
   openVideoAndImage(count: number, ...rest: [isMixed: boolean, answer: Answer] | [answer: Answer]): void
+  /** This or `openMedia` is needed for the camera. */
   openUnifiedCamera?(answer: Answer): void
   openMedia?(options: MediaPickOptions, answer: Answer): void
   openFiles?(count: number, mode: string, answer: Answer): void

@@ -1,6 +1,7 @@
 /**
  * A file on the phone: an absolute path, with or without "file://", or what the web view can load itself, such as
- * "blob:…". Never "http://…" or "https://…": such a file counts as stored by the services, and isn't uploaded.
+ * "blob:…". The app may add "file://", and encodes nothing. Never "http://…" or "https://…": such a file counts as stored
+ * by the services, and isn't uploaded.
  */
 export type LocalPath = string
 
@@ -93,8 +94,8 @@ export interface CreatedTasks extends EngineAnswer {
 }
 
 /**
- * The build's own engine sends it in headers, as the services in `backend` want it, and signs nothing: a storage that
- * wants signed requests needs another engine.
+ * The build's own engine (`src/kit/stand-ins/upload-engine`) sends it in headers, as the services in `backend` want it,
+ * and signs nothing: a storage that wants signed requests needs another engine.
  */
 export interface TransferCredential {
   endpoint: string
@@ -153,7 +154,7 @@ export interface UploadEnginePlugin {
   createTasksFromUris(request: JsonOf<UriRequest>, answer: Answer<CreatedTasks>): void
   /** All tasks that weren't cleared. One whose transfer has died, also with the phone, is an "error". */
   getTaskSnapshot(answer: Answer<EngineAnswer & { tasks?: TaskSnapshot[] }>): void
-  /** Pictures leave as JPEG. A failed task can be started again. */
+  /** Pictures leave as JPEG, without place and camera data. A failed task can be started again. */
   startTasks(request: JsonOf<StartRequest>, answer: Answer): void
   cancelTask(taskId: string, answer: Answer): void
   clearTask(taskId: string, answer: Answer): void
