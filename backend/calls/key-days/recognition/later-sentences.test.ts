@@ -78,7 +78,11 @@ it.each([
   ['改成8点提醒我', withoutReminder, reminded(0, '08:00', 1)],
   ['提前1小时', withoutReminder, reminded(0, '14:00', 1)],
   ['提前30天提醒我', withoutReminder, reminded(30, '10:00', 1)],
-  ['改成2点半', { ...withoutReminder, texts: ['2点提醒我'] }, { start_time: '2026-02-02 14:30:00' }],
+  [
+    '改成2点半',
+    { ...dentist, ...reminded(0, '14:00', 1), texts: ['2点提醒我', '谢谢'] },
+    { start_time: '2026-02-02 14:30:00', ...reminded(0, '13:30', 1) },
+  ],
   ['结束后提醒我吃药', withoutReminder, { content: '结束后提醒我吃药', ...reminded(0, '10:00', 1) }],
   ['下午提醒我吃药', dentist, { content: '下午提醒我吃药' }],
   ['改到晚上8点', { ...dentist, recurrent: 1 }, { start_time: '2026-02-02 20:00:00' }],

@@ -197,13 +197,12 @@ function isPlainMove(said: string, old: StoredKeyDay, { start_time, day_type }: 
   const order = PLAIN_MOVE.exec(plain(said.replace(old.title, '')))
   // One that is repeated may be meant to move only this time.
   if (!order || old.recurrent || day_type !== old.day_type) return false
-  // "10点提醒我", then "改成9点半"
-  const last = old.texts.at(-1) ?? ''
-  if (/提醒|闹钟/.test(last) && !last.includes(old.title)) return false
   const [, partOfDay, hour] = order
   const [before, start] = [readTime(old.start_time), readTime(start_time)]
   // "4点" may be in the afternoon or at night, unless it was near that time.
   if (hour && !partOfDay && Math.abs(minutesOf(start) - minutesOf(before)) > 2 * HOUR) return false
+  // An earlier time may be the reminder's, if that was spoken of: "10点提醒我", then "改成9点半".
+  if (old.reminder && start.isBefore(before) && /提醒|闹钟|叫我|提前/.test(old.texts.join())) return false
   // A day that is over hardly means next year.
   return start.diff(before, 'month') < 6
 }
