@@ -106,9 +106,10 @@ it.each([
   ['2月3日提醒我拿药', '2月1日', reminded(1, '10:00', 1)],
   ['晚上8点提醒我', '2点', reminded(0, '14:00', 1)],
   ['改到上午9点', '前一天晚上8点', reminded(1, '20:00', 1)],
+  ['晚上8点提醒我', '谢谢', { ...reminded(0, '10:00', 1), ai_status: 3, ask: expect.any(String) }],
 ])('asks when else it can remind after "%s", and takes "%s" for the answer', (late, answer, expected) => {
   const asked = { ...dentist, before: dentist, texts: [late], said_at: [NOW, NOW] }
   expect(recognise(asked, NOW)).toMatchObject({ ai_status: 3, ask: expect.stringContaining('提醒') })
   const answered = recognise({ ...asked, texts: [late, answer] }, NOW)
-  expect(answered).toMatchObject({ ...expected, ask: undefined })
+  expect(answered).toMatchObject({ ask: undefined, ...expected })
 })

@@ -237,11 +237,11 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
   for (let index = settled.texts.length; index < times.length; index++) {
     const text = keyDay.texts[index]!
     const { title, ask } = changed
-    changed = { ...changed, ask: undefined }
     let notes = ''
     let isAboutReminder = false
     for (const clause of text.split(CLAUSE_ENDS)) {
-      const isAnswer = ask !== undefined && !MOVING.test(clause)
+      // "谢谢" is none: the question stays.
+      const isAnswer = ask !== undefined && !MOVING.test(clause) && !isAllUnderstood(new Sentence(clause))
       const isOfReminder = isAnswer || (isAboutReminder && JUST_A_TIME.test(clause))
       // "看牙医改到4点" is "改到4点".
       const order = clause.replace(title, '') + (isOfReminder ? '提醒' : '')
