@@ -39,17 +39,20 @@ function androidPermissions(kind: PermissionKind): string[] {
   return lists[kind].map((name) => `android.permission.${name}`)
 }
 
+async function askFor(names: string[]): Promise<boolean> {
+  const { refused, blocked } = await permissions.request(names)
+  return !refused.length && !blocked.length
+}
+
 async function requestOnAndroid(kind: PermissionKind): Promise<boolean> {
   const wanted = androidPermissions(kind)
   const granted = await Promise.all(wanted.map((name) => permissions.check(name)))
-  if (granted.every(Boolean)) return true
-  const { refused, blocked } = await permissions.request(wanted)
-  return !refused.length && !blocked.length
+  return granted.every(Boolean) || askFor(wanted)
 }
 
 /** iOS asks by itself at the first use, so "never asked" counts as allowed. */
 async function requestOnIos(kind: PermissionKind): Promise<boolean> {
-  if (kind === 'push') return (await permissions.request([kind])).granted.length > 0
+  if (kind === 'push') return askFor([kind])
   const status = await permissions.iosStatus(kind)
   const isAsked = status !== IOS_STATUS.NOT_ASKED
   if (!isAsked && (kind === 'calendar' || kind === 'memo')) return permissions.requestEventStore(kind)

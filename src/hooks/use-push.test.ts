@@ -7,6 +7,7 @@ import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { runPages, service } from '@/testing/pages'
+import { ensurePermission } from './permission'
 import { usePush } from './use-push'
 
 const faults: [string, Behaviour][] = [
@@ -61,4 +62,11 @@ test('a registration is repeated for the next user if it ran during a sign-in, a
   await pause(50)
   bus.emit('app:enter-foreground')
   expect(service.calls).toEqual(['register', 'register', 'register'])
+})
+
+test('an iPhone asks for notifications before the app says that they are off', async () => {
+  controls.set('system.device', { answer: { platform: 'ios' } })
+  controls.set('permissions.push', { answer: 'granted' })
+  expect(await ensurePermission('push')).toBe(true)
+  controls.reset()
 })

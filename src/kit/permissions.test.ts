@@ -44,6 +44,15 @@ test('where the browser tells no permissions, what can be used counts as granted
   find.mockImplementation((_, failed) => failed!({} as GeolocationPositionError))
   expect((await permissions.request([FINE])).refused).toEqual([FINE])
   expect(await clipboard.canReadUnasked()).toBe(false)
+
+  // Notifications tell it themselves.
+  const notification = {
+    permission: 'default',
+    requestPermission: async () => (notification.permission = 'denied'),
+  }
+  vi.stubGlobal('Notification', notification)
+  expect((await permissions.request(['push'])).blocked).toEqual(['push'])
+  vi.unstubAllGlobals()
 })
 
 test('the dialog does not ask for what is already granted', async () => {

@@ -145,6 +145,14 @@ test.each<['media' | 'file', Record<string, Behaviour>, number, string]>([
   expect(toasts()).toEqual([text])
 })
 
+test("a file from an iPhone's picker has a readable name", async () => {
+  controls.set('system.device', { answer: { platform: 'ios' } })
+  controls.set('native-upload-engine.getCapabilities', { answer: { success: true } })
+  const files = [{ path: 'file:///%E5%90%88%E5%90%8C.txt' }]
+  window.mivraShell = { plugins: { 'Uni-FilePicker': { pickFiles: (_, answer) => answer({ files }) } } }
+  expect(await pickVaultAttachments('file')).toMatchObject([{ name: '合同.txt' }])
+})
+
 test('files that are refused as too many leave no copies', async () => {
   controls.set('native-upload-engine.getCapabilities', { answer: { success: true } })
   controls.set('android.openDocuments', { answer: ['content://a', 'content://b'] })
