@@ -12,12 +12,12 @@ const reminded = (advance_day: number, time: string, ...reminder_types: Reminder
 const NOW = Date.UTC(2026, 0, 15, 3) / 1000
 
 const birthday: StoredKeyDay = {
-  ...newKeyDay('somebody', NOW),
+  ...newKeyDay('somebody', NOW - 60),
   ...{ type: 1, title: '外婆生日', content: '长寿面', recurrent: 4 },
   ...{ day_type: 1, start_time: '1950-09-26 00:00:00', ...reminded(1, '10:00', 1, 2) },
 }
 const dentist: StoredKeyDay = {
-  ...newKeyDay('somebody', NOW),
+  ...newKeyDay('somebody', NOW - 60),
   ...{ type: 3, title: '看牙医', content: '', location: '口腔医院', ...reminded(0, '10:00', 1) },
   start_time: '2026-02-02 15:00:00',
 }
@@ -26,7 +26,8 @@ const withoutReminder = { ...dentist, reminder: undefined }
 
 const hear = (text: string, before: StoredKeyDay) => {
   const texts = [...before.texts, text]
-  const asked = { ...before, before, texts, said_at: texts.map(() => NOW) }
+  const said_at = texts.map(() => NOW)
+  const asked = { ...before, before: { ...before, said_at }, texts, said_at }
   return [asked, { ...asked, ...recognise(asked, NOW) }] as const
 }
 
@@ -41,6 +42,12 @@ it.each([
     { start_time: '2026-02-02 16:00:00', end_time: '2026-02-02 17:00:00' },
   ],
   ['改到明天4点', dentist, { start_time: '2026-01-16 16:00:00' }],
+  // How it was made tells nothing of the reminder.
+  [
+    '改到2点',
+    { ...dentist, created_at: NOW, texts: ['看牙医，提醒我'] },
+    { start_time: '2026-02-02 14:00:00' },
+  ],
   ['设个闹钟', { ...dentist, ...reminded(-1, '10:00', 1) }, reminded(0, '15:00', 2)],
   ['提醒我带红包', withoutReminder, { content: '提醒我带红包', ...reminded(0, '10:00', 1) }],
   [
@@ -79,9 +86,9 @@ it.each([
   ['提前1小时', withoutReminder, reminded(0, '14:00', 1)],
   ['提前30天提醒我', withoutReminder, reminded(30, '10:00', 1)],
   [
-    '改成2点半',
-    { ...dentist, ...reminded(0, '14:00', 1), texts: ['2点提醒我', '谢谢'] },
-    { start_time: '2026-02-02 14:30:00', ...reminded(0, '13:30', 1) },
+    '改成晚上9点',
+    { ...dentist, ...reminded(1, '20:00', 1), texts: ['前一天晚上8点提醒我', '谢谢'] },
+    { start_time: '2026-02-02 21:00:00' },
   ],
   ['结束后提醒我吃药', withoutReminder, { content: '结束后提醒我吃药', ...reminded(0, '10:00', 1) }],
   ['下午提醒我吃药', dentist, { content: '下午提醒我吃药' }],
@@ -107,6 +114,8 @@ it.each([
   ['晚上8点提醒我', '2点', reminded(0, '14:00', 1)],
   ['改到上午9点', '前一天晚上8点', reminded(1, '20:00', 1)],
   ['晚上8点提醒我', '谢谢', { ...reminded(0, '10:00', 1), ai_status: 3, ask: expect.any(String) }],
+  ['晚上8点提醒我', '不要提醒了', { reminder: undefined }],
+  ['改到上午9点', '改回下午3点', { start_time: dentist.start_time }],
 ])('asks when else it can remind after "%s", and takes "%s" for the answer', (late, answer, expected) => {
   const asked = { ...dentist, before: dentist, texts: [late], said_at: [NOW, NOW] }
   expect(recognise(asked, NOW)).toMatchObject({ ai_status: 3, ask: expect.stringContaining('提醒') })

@@ -127,6 +127,7 @@ function changeStart(keyDay: StoredKeyDay, sentence: Sentence, now: number): Par
   return {
     start_time: writeTime(moved),
     ...(end_time && { end_time: writeTime(readTime(end_time).add(moved.diff(start))) }),
+    ...(!moved.isSame(start) && { ask: undefined }),
     ...(reminder && moveReminder(reminder, start, moved)),
     ...(found && { day_type: found.isLunar ? DAY_TYPE.LUNAR : DAY_TYPE.SOLAR }),
     ...(recurrent && { recurrent }),
@@ -139,7 +140,7 @@ function removeReminder({ reminder }: StoredKeyDay, sentence: Sentence): Partial
   sentence.take(/.+/g)
   const old = unwanted.length ? (reminder?.reminder_types ?? []) : []
   const reminder_types = old.filter((way) => !unwanted.includes(way))
-  return { reminder: reminder && { ...reminder, reminder_types } }
+  return { reminder: reminder && { ...reminder, reminder_types }, ask: undefined }
 }
 
 /** "加一个短信提醒" adds one, "改成短信提醒" replaces all. */
@@ -201,8 +202,9 @@ function isPlainMove(said: string, old: StoredKeyDay, { start_time, day_type }: 
   const [before, start] = [readTime(old.start_time), readTime(start_time)]
   // "4点" may be in the afternoon or at night, unless it was near that time.
   if (hour && !partOfDay && Math.abs(minutesOf(start) - minutesOf(before)) > 2 * HOUR) return false
-  // An earlier time may be the reminder's, if that was spoken of: "10点提醒我", then "改成9点半".
-  if (old.reminder && start.isBefore(before) && /提醒|闹钟|叫我|提前/.test(old.texts.join())) return false
+  // It may be meant for the reminder, if that was spoken of since: "10点提醒我", then "改成9点半".
+  const since = old.texts.filter((_, index) => saidAt(old)[index]! > old.created_at)
+  if (old.reminder && /提醒|闹钟|叫我|提前/.test(since.join())) return false
   // A day that is over hardly means next year.
   return start.diff(before, 'month') < 6
 }
@@ -244,7 +246,7 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
       const isAnswer = ask !== undefined && !MOVING.test(clause) && !isAllUnderstood(new Sentence(clause))
       const isOfReminder = isAnswer || (isAboutReminder && JUST_A_TIME.test(clause))
       // "看牙医改到4点" is "改到4点".
-      const order = clause.replace(title, '') + (isOfReminder ? '提醒' : '')
+      const order = clause.replace(title, '') + (isOfReminder && !clause.includes('提醒') ? '提醒' : '')
       const sentence = new Sentence(plainCorrection(order))
       const change = changeFor(sentence)
       isAboutReminder = change === changeReminder
