@@ -229,6 +229,8 @@ export interface StoredKeyDay
   said_at?: number[]
   /** What the recognition asks for. */
   ask?: string
+  /** Whether a sentence has spoken of its reminder since it was made. */
+  is_reminder_said?: boolean
   /** What a reworked key day was before, for a cancel. */
   before?: StoredKeyDay
 }

@@ -12,12 +12,12 @@ const reminded = (advance_day: number, time: string, ...reminder_types: Reminder
 const NOW = Date.UTC(2026, 0, 15, 3) / 1000
 
 const birthday: StoredKeyDay = {
-  ...newKeyDay('somebody', NOW - 60),
+  ...newKeyDay('somebody', NOW),
   ...{ type: 1, title: '外婆生日', content: '长寿面', recurrent: 4 },
   ...{ day_type: 1, start_time: '1950-09-26 00:00:00', ...reminded(1, '10:00', 1, 2) },
 }
 const dentist: StoredKeyDay = {
-  ...newKeyDay('somebody', NOW - 60),
+  ...newKeyDay('somebody', NOW),
   ...{ type: 3, title: '看牙医', content: '', location: '口腔医院', ...reminded(0, '10:00', 1) },
   start_time: '2026-02-02 15:00:00',
 }
@@ -25,10 +25,9 @@ const dentist: StoredKeyDay = {
 const withoutReminder = { ...dentist, reminder: undefined }
 
 const hear = (text: string, before: StoredKeyDay) => {
-  const texts = [...before.texts, text]
-  const said_at = texts.map(() => NOW)
-  const asked = { ...before, before: { ...before, said_at }, texts, said_at }
-  return [asked, { ...asked, ...recognise(asked, NOW) }] as const
+  const asked = { ...before, before, texts: [text], said_at: [NOW] }
+  const { is_reminder_said: _, ...heard } = { ...asked, ...recognise(asked, NOW) }
+  return [asked, heard] as const
 }
 
 it.each([
@@ -42,12 +41,6 @@ it.each([
     { start_time: '2026-02-02 16:00:00', end_time: '2026-02-02 17:00:00' },
   ],
   ['改到明天4点', dentist, { start_time: '2026-01-16 16:00:00' }],
-  // How it was made tells nothing of the reminder.
-  [
-    '改到2点',
-    { ...dentist, created_at: NOW, texts: ['看牙医，提醒我'] },
-    { start_time: '2026-02-02 14:00:00' },
-  ],
   ['设个闹钟', { ...dentist, ...reminded(-1, '10:00', 1) }, reminded(0, '15:00', 2)],
   ['提醒我带红包', withoutReminder, { content: '提醒我带红包', ...reminded(0, '10:00', 1) }],
   [
@@ -85,11 +78,6 @@ it.each([
   ['改成8点提醒我', withoutReminder, reminded(0, '08:00', 1)],
   ['提前1小时', withoutReminder, reminded(0, '14:00', 1)],
   ['提前30天提醒我', withoutReminder, reminded(30, '10:00', 1)],
-  [
-    '改成晚上9点',
-    { ...dentist, ...reminded(1, '20:00', 1), texts: ['前一天晚上8点提醒我', '谢谢'] },
-    { start_time: '2026-02-02 21:00:00' },
-  ],
   ['结束后提醒我吃药', withoutReminder, { content: '结束后提醒我吃药', ...reminded(0, '10:00', 1) }],
   ['下午提醒我吃药', dentist, { content: '下午提醒我吃药' }],
   ['改到晚上8点', { ...dentist, recurrent: 1 }, { start_time: '2026-02-02 20:00:00' }],
@@ -121,4 +109,17 @@ it.each([
   expect(recognise(asked, NOW)).toMatchObject({ ai_status: 3, ask: expect.stringContaining('提醒') })
   const answered = recognise({ ...asked, texts: [late, answer] }, NOW)
   expect(answered).toMatchObject({ ask: undefined, ...expected })
+})
+
+it.each([
+  ['前一天晚上8点提醒我', '改成晚上9点'],
+  ['加个短信', '改成2点半'],
+])('asks whether "%s", then "%s", is meant for the reminder', (reminding, order) => {
+  let keyDay: StoredKeyDay = withoutReminder
+  for (const text of [reminding, '谢谢', order]) {
+    const texts = [...keyDay.texts, text]
+    const asked = { ...keyDay, before: keyDay, texts, said_at: texts.map(() => NOW) }
+    keyDay = { ...asked, ...recognise(asked, NOW) }
+    expect(keyDay.ai_status).toBe(text === order ? 3 : 0)
+  }
 })

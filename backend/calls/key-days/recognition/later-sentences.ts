@@ -196,15 +196,12 @@ const PLAIN_MOVE =
 
 function isPlainMove(said: string, old: StoredKeyDay, { start_time, day_type }: StoredKeyDay) {
   const order = PLAIN_MOVE.exec(plain(said.replace(old.title, '')))
-  // One that is repeated may be meant to move only this time.
-  if (!order || old.recurrent || day_type !== old.day_type) return false
+  // One that is repeated may be meant to move only this time, and "改成9点半" the reminder, if that was spoken of.
+  if (!order || old.recurrent || old.is_reminder_said || day_type !== old.day_type) return false
   const [, partOfDay, hour] = order
   const [before, start] = [readTime(old.start_time), readTime(start_time)]
   // "4点" may be in the afternoon or at night, unless it was near that time.
   if (hour && !partOfDay && Math.abs(minutesOf(start) - minutesOf(before)) > 2 * HOUR) return false
-  // It may be meant for the reminder, if that was spoken of since: "10点提醒我", then "改成9点半".
-  const since = old.texts.filter((_, index) => saidAt(old)[index]! > old.created_at)
-  if (old.reminder && /提醒|闹钟|叫我|提前/.test(since.join())) return false
   // A day that is over hardly means next year.
   return start.diff(before, 'month') < 6
 }
@@ -235,6 +232,7 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
   }
   let changed = before
   let isUnclear = false
+  let { is_reminder_said } = settled
   const times = saidAt(keyDay)
   for (let index = settled.texts.length; index < times.length; index++) {
     const text = keyDay.texts[index]!
@@ -250,6 +248,7 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
       const sentence = new Sentence(plainCorrection(order))
       const change = changeFor(sentence)
       isAboutReminder = change === changeReminder
+      is_reminder_said ||= isAboutReminder
       changed = { ...changed, ...change(changed, sentence, times[index]!) }
       isUnclear ||= isAboutReminder ? isDoubtful(sentence) : sentence.isUnclear
       if (isAllUnderstood(sentence)) continue
@@ -268,7 +267,7 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
   const isSettled = !isUnclear && !changed.ask && isSure(said, before, changed, times.at(-1)!)
   const { type, content, title, recurrent, day_type, start_time, end_time, reminder, ask } = changed
   return {
-    ...{ type, title, content, recurrent, day_type, start_time, end_time, ask },
+    ...{ type, title, content, recurrent, day_type, start_time, end_time, ask, is_reminder_said },
     reminder: reminder?.reminder_types?.length ? reminder : undefined,
     ai_status: isSettled ? KEY_DAY_AI_STATUS.UNKNOWN : KEY_DAY_AI_STATUS.ANALYZED,
   }
