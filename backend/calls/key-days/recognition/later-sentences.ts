@@ -196,8 +196,10 @@ const PLAIN_MOVE =
 
 function isPlainMove(said: string, old: StoredKeyDay, { start_time, day_type }: StoredKeyDay) {
   const order = PLAIN_MOVE.exec(plain(said.replace(old.title, '')))
-  // One that is repeated may be meant to move only this time, and "改成9点半" the reminder, if that was spoken of.
-  if (!order || old.recurrent || old.is_reminder_said || day_type !== old.day_type) return false
+  // One that is repeated may be meant to move only this time.
+  if (!order || old.recurrent || day_type !== old.day_type) return false
+  // "10点提醒我", then "改成9点半"
+  if (old.reminder && old.is_reminder_said) return false
   const [, partOfDay, hour] = order
   const [before, start] = [readTime(old.start_time), readTime(start_time)]
   // "4点" may be in the afternoon or at night, unless it was near that time.
@@ -248,7 +250,7 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
       const sentence = new Sentence(plainCorrection(order))
       const change = changeFor(sentence)
       isAboutReminder = change === changeReminder
-      is_reminder_said ||= isAboutReminder
+      is_reminder_said ||= change !== changeStart
       changed = { ...changed, ...change(changed, sentence, times[index]!) }
       isUnclear ||= isAboutReminder ? isDoubtful(sentence) : sentence.isUnclear
       if (isAllUnderstood(sentence)) continue
