@@ -58,12 +58,17 @@ test('a user changes her number, signs out, and finds her data again with the ne
   await signInAgain(phone, '13900000001')
   await onPage(phone, HOME).getByText(BREAKFAST).waitFor()
 
-  // She has closed her account, and the phone died before the answer.
-  const account = world.backend.state.accounts.find(({ phone }) => phone === '13900000001')!
-  await control(phone, 'raise', 'store', { key: 'varnel:account:closing', value: account.id })
-  await world.order('session', { phone: '13900000001', do: 'revoke' })
+  // She closes her account, and the phone dies before the answer.
+  await world.order('fault', { path: 'account/close', hold: true })
+  await openPage(phone, 'pages/user/settings/security')
+  await button(phone, '注销账号').click()
+  await button(phone, '继续注销').click()
+  const killAgain = await world.prepareKill(phone)
+  await button(phone, '确认并注销').click()
+  await expect.poll(sessions).toBe(0)
+  await killAgain()
+  phone = await world.openPhone(BIOMETRICS_PASS, 'first')
   const word = phone.getByText(/^注销申请已提交/)
-  await phone.reload()
   await word.waitFor()
   // Once more, because she hadn't had the time to read it. After that never again.
   await phone.reload()

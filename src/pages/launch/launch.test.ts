@@ -1,11 +1,13 @@
 import '@/kit/stand-ins'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { bus } from '@/kit/bus'
 import { controls } from '@/kit/controls'
 import { pageList } from '@/kit/pages'
 import { pause } from '@/kit/pause'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { open, runPages, tap } from '@/testing/pages'
+import { readLogoutMessage, storeLogoutMessage } from '@/utils/logout-state'
 import LaunchPage from './index.vue'
 
 const START = 'pages/launch/index'
@@ -76,6 +78,21 @@ test('if the page of the carrier never opens, the next tap leads on', async () =
   controls.forget()
   const tapAgain = () => (tap('进入Mivra'), currentRoute())
   await expect.poll(tapAgain).toBe(PHONE)
+})
+
+test('what the page is told while it only waits for the first page is kept until somebody can read it', async () => {
+  controls.raise('store', { key: 'varnel:startup:routing_at', value: String(Date.now()) })
+  useUserStore().setToken('x')
+  await open(`/${START}`)
+  storeLogoutMessage('登录已失效')
+  bus.emit('varnel:logout:message', '登录已失效')
+  await open(`/${HOME}`)
+  expect(readLogoutMessage()).toBe('登录已失效')
+  useUserStore().logout()
+  await open(`/${START}`)
+  await expect.poll(() => document.body.textContent).toContain('登录已失效')
+  await open(`/${HOME}`)
+  expect(readLogoutMessage()).toBe('')
 })
 
 test('a replaced launch page opens nothing', async () => {

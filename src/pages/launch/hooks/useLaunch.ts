@@ -112,9 +112,9 @@ export function useLaunch() {
     messageTimer.start()
   }
 
-  /** Only now: if the phone dies before, the next start shows it again. */
+  /** Only now: if nobody could read it, because the phone died or the page only waited, the next start shows it. */
   function endMessage(): void {
-    if (message.value) forgetLogoutMessage()
+    if (message.value && state.value !== 'waiting') forgetLogoutMessage()
     message.value = ''
   }
 
@@ -161,8 +161,8 @@ export function useLaunch() {
   onLoad(open)
   bus.on('varnel:logout:message', showMessage)
   onBeforeUnmount(() => {
-    state.value = 'closed'
     endMessage()
+    state.value = 'closed'
     clearLaunchPageActive()
   })
 
