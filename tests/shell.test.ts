@@ -105,7 +105,7 @@ test("the plugins of a phone's shell upload and export a file, hear a sentence a
   await control(phone, 'raise', 'openPage', '/pages/keyday-v3/create/index')
   await phone.locator('.talk').hover()
   await phone.mouse.down()
-  await phone.waitForTimeout(500)
+  await phone.getByText('识别中...').waitFor()
   await phone.mouse.up()
   await expect.poll(async () => (await given()).calendar.length, { timeout: 15_000 }).toBe(2)
   expect((await given()).calendar[0]).toMatchObject({ title: '开会' })
