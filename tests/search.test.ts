@@ -59,17 +59,17 @@ test('what is known of a person is searched in the page and tab that show him', 
     await page.getByRole('tab', { name: tab }).click()
     await expect.poll(() => page.locator('.person').count()).toBe(1)
     // The facts that can be searched are right below.
-    await hand.touch(page.locator('.person p'))
+    await hand.touch(page.locator('.person p').first())
     await onPage(phone, 'pages/user/personal-home/index').getByLabel('返回').click()
     if (tab === '同城') {
       // Here the people stay until others are found. This answer comes too late.
-      await world.order('fault', { path: 'users', times: 1, delay: 2000 })
-      await page.locator('input').fill('许知夏')
-      await phone.waitForTimeout(500)
+      await world.order('fault', { path: 'users', times: 1, hold: true })
+      await Promise.all([phone.waitForRequest('**/users'), page.locator('input').fill('许知夏')])
     }
     await hand.touch(page.getByRole('button', { name: '深圳大学' }))
     await page.locator('.person', { hasText: '陈思远' }).waitFor()
-    await phone.waitForTimeout(1500)
+    await world.order('release', {})
+    await phone.waitForTimeout(500)
     expect(await page.locator('.person').count()).toBeGreaterThan(1)
     expect(await page.locator('input').inputValue()).toBe('深圳大学')
     expect(await page.getByRole('tab', { selected: true }).innerText()).toBe(tab)
