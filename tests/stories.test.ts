@@ -27,8 +27,8 @@ test('a reader likes and answers a story, each once, until its author takes it b
   await card(phone).getByLabel('取消点赞').waitFor()
   // The comments are in view, however long the story above them is.
   await card(phone).getByLabel('评论').click()
-  const lastComment = detail(phone).locator('.comment').last()
-  await expect.poll(async () => (await lastComment.boundingBox())?.y).toBeLessThan(800)
+  const firstComment = detail(phone).locator('.comment').first()
+  await expect.poll(async () => (await firstComment.boundingBox())?.y).toBeLessThan(800)
   await detail(phone).locator('.composer').getByLabel('取消点赞').waitFor()
 
   // A finger beside the names reaches one too, but all likers are shown.

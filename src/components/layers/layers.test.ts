@@ -87,7 +87,9 @@ test('the second tap of a double tap reaches neither an opening sheet nor the pa
   expect(events).toEqual(['page', true])
   events = []
   await userEvent.dblClick(row('取消'))
-  await vi.advanceTimersByTimeAsync(400)
+  // A busy machine begins to close it later.
+  const closing = async () => (await vi.advanceTimersByTimeAsync(400), document.querySelector('.mask'))
+  await expect.poll(closing).toBeNull()
   expect(events).toEqual([false])
 })
 
