@@ -73,11 +73,24 @@ it.each([
   ['改到1月10日', dentist, { start_time: '2027-01-10 15:00:00' }],
   ['改到明天', { ...dentist, ...reminded(1, '10:00', 1) }, { start_time: '2026-01-16 15:00:00' }],
   ['改到8点', withoutReminder, { start_time: '2026-02-02 08:00:00' }],
+  ['改到上午10点', dentist, { start_time: '2026-02-02 10:00:00' }],
+  [
+    '改到晚上11点',
+    { ...withoutReminder, start_time: '2026-02-14 00:30:00' },
+    { start_time: '2026-02-14 23:00:00' },
+  ],
+  [
+    '改到5月3日',
+    { ...withoutReminder, start_time: '2027-05-01 11:00:00' },
+    { start_time: '2026-05-03 11:00:00' },
+  ],
   ['改到今天早上8点', withoutReminder, { start_time: '2026-01-15 08:00:00' }],
   ['改到2月30日', dentist, { start_time: '2026-02-28 15:00:00' }],
   ['改成8点提醒我', withoutReminder, reminded(0, '08:00', 1)],
   ['提前1小时', withoutReminder, reminded(0, '14:00', 1)],
   ['提前30天提醒我', withoutReminder, reminded(30, '10:00', 1)],
+  ['明天电话提醒我', { ...withoutReminder, recurrent: 1 }, reminded(17, '15:00', 4)],
+  ['提前3天提醒我，提前一天提醒我', withoutReminder, reminded(1, '10:00', 1)],
   ['结束后提醒我吃药', withoutReminder, { content: '结束后提醒我吃药', ...reminded(0, '10:00', 1) }],
   ['下午提醒我吃药', dentist, { content: '下午提醒我吃药' }],
   ['改到晚上8点', { ...dentist, recurrent: 1 }, { start_time: '2026-02-02 20:00:00' }],
@@ -101,14 +114,14 @@ it.each([
   ['2月3日提醒我拿药', '2月1日', reminded(1, '10:00', 1)],
   ['晚上8点提醒我', '2点', reminded(0, '14:00', 1)],
   ['改到上午9点', '前一天晚上8点', reminded(1, '20:00', 1)],
-  ['晚上8点提醒我', '谢谢', { ...reminded(0, '10:00', 1), ai_status: 3, ask: expect.any(String) }],
+  ['晚上8点提醒我', '谢谢', { ...reminded(0, '10:00', 1), ask: expect.any(String) }],
   ['晚上8点提醒我', '不要提醒了', { reminder: undefined }],
   ['改到上午9点', '改回下午3点', { start_time: dentist.start_time }],
 ])('asks when else it can remind after "%s", and takes "%s" for the answer', (late, answer, expected) => {
   const asked = { ...dentist, before: dentist, texts: [late], said_at: [NOW, NOW] }
   expect(recognise(asked, NOW)).toMatchObject({ ai_status: 3, ask: expect.stringContaining('提醒') })
   const answered = recognise({ ...asked, texts: [late, answer] }, NOW)
-  expect(answered).toMatchObject({ ask: undefined, ...expected })
+  expect(answered).toMatchObject({ ai_status: 3, ask: undefined, ...expected })
 })
 
 it.each([

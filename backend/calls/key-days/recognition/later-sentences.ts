@@ -25,7 +25,6 @@ import { readFirstSentences, RECURRENT_WORDS, TYPE_NAMES, wordIn } from './first
 import { plain, plainCorrection } from './plain-words'
 import { minutesBefore, reminderFor, remindingIn, waysIn } from './reminding'
 import {
-  beginsUnread,
   dayIn,
   type FoundDay,
   isDoubtful,
@@ -89,7 +88,7 @@ function dayFor(sentence: Sentence, start: Dayjs, now: number, isBefore: boolean
   const from = isBefore ? day.subtract(1, isDate ? 'month' : 'week').add(1, 'day') : near
   const today = todayAt(now)
   const found = dayIn(sentence, isNear && from.isAfter(today) ? from : today)
-  if (found && (isNear || found.isVague)) sentence.isUnclear = true
+  if (found?.isVague) sentence.isUnclear = true
   return found
 }
 
@@ -100,11 +99,16 @@ function repetitionIn(sentence: Sentence): Recurrent | undefined {
   return wordIn(RECURRENT_WORDS, last)
 }
 
-/** One shortly before the start keeps its distance, and none comes behind it that was before. */
-function moveReminder(reminder: KeyDayReminder, start: Dayjs, moved: Dayjs): Partial<StoredKeyDay> {
+/** How long it comes before the start, if it is so close that it belongs to that. */
+function distanceOf(reminder: KeyDayReminder, start: Dayjs): number | undefined {
   const distance = start.diff(dueAt(start, reminder), 'minute')
-  const isClose = minutesOf(start) > 0 && distance >= 0 && distance <= 3 * HOUR
-  if (isClose) return { reminder: { ...reminder, ...minutesBefore(moved, distance) } }
+  return minutesOf(start) > 0 && distance >= 0 && distance <= 3 * HOUR ? distance : undefined
+}
+
+/** A close one keeps its distance, and none comes behind the start that was before it. */
+function moveReminder(reminder: KeyDayReminder, start: Dayjs, moved: Dayjs): Partial<StoredKeyDay> {
+  const distance = distanceOf(reminder, start)
+  if (distance !== undefined) return { reminder: { ...reminder, ...minutesBefore(moved, distance) } }
   if (!isLate(reminder, moved) || isLate(reminder, start)) return { reminder }
   return { reminder: { ...reminder, ...minutesBefore(moved, 0) }, ask: TOO_LATE }
 }
@@ -182,30 +186,42 @@ function changeFor({ unread }: Sentence) {
   return /提醒|提前\d/.test(unread) ? changeReminder : changeStart
 }
 
+const CLOCK = String.raw`(早上|上午|中午|下午|晚上)?(\d+点)(?:半|\d+分?)?`
+
+/** "加个短信提醒", "提前3天晚上8点提醒我", "提醒我带红包" */
+const PLAIN_REQUEST = new RegExp(
+  String.raw`^(?:请|麻烦|帮我|记得|再|加上?|设|定|一?个)*(?:提前\d+个?(?:天|小时|分钟))?(?:${CLOCK})?` +
+    String.raw`[用发打]?(?:(?:短信|电话|闹钟)[和跟加及、]?)*提醒(?:我|一下)*[^\d天周月不]*$`,
+)
+
 /** A first reminder, or more ways to be reminded at the same time. */
-function isReminderAdded(said: string, { reminder: old }: StoredKeyDay, { reminder }: StoredKeyDay) {
-  // "提前1小时" may be meant to move the key day, and so may "改成8点提醒我".
-  if (!/提醒|短信|电话|闹钟/.test(said) || MOVING.test(said)) return false
+function isReminderAdded({ reminder: old }: StoredKeyDay, { reminder }: StoredKeyDay) {
   const isSameTime = old?.advance_day === reminder?.advance_day && old?.time === reminder?.time
   return !old || (isSameTime && old.reminder_types?.every((way) => reminder?.reminder_types?.includes(way)))
 }
 
 /** "改到2月3日", "改到明天下午4点", "推迟到4点半吧" */
-const PLAIN_MOVE =
-  /^(?:时间)?(?:改|换|挪|推迟|提前)[到成为](?:(?:\d{4}年)?\d+月\d+[号日]|[今明后]天)?(?:(早上|上午|中午|下午|晚上)?(\d+点)(?:半|\d+分?)?)?[吧了。！!\s]*$/
+const PLAIN_MOVE = new RegExp(
+  String.raw`^(?:时间)?(?:改|换|挪|推迟|提前)[到成为](?:(?:\d{4}年)?\d+月\d+[号日]|[今明后]天)?(?:${CLOCK})?[吧了。！!\s]*$`,
+)
 
-function isPlainMove(said: string, old: StoredKeyDay, { start_time, day_type }: StoredKeyDay) {
+function isPlainMove(said: string, old: StoredKeyDay, { start_time, day_type, reminder }: StoredKeyDay) {
   const order = PLAIN_MOVE.exec(plain(said.replace(old.title, '')))
   // One that is repeated may be meant to move only this time.
   if (!order || old.recurrent || day_type !== old.day_type) return false
-  // "10点提醒我", then "改成9点半"
-  if (old.reminder && old.is_reminder_said) return false
   const [, partOfDay, hour] = order
   const [before, start] = [readTime(old.start_time), readTime(start_time)]
-  // "4点" may be in the afternoon or at night, unless it was near that time.
-  if (hour && !partOfDay && Math.abs(minutesOf(start) - minutesOf(before)) > 2 * HOUR) return false
-  // A day that is over hardly means next year.
-  return start.diff(before, 'month') < 6
+  if (old.reminder && reminder) {
+    // "10点提醒我", then "改成9点半"
+    if (old.is_reminder_said) return false
+    // It was for the morning, and now it comes close to the start.
+    if (distanceOf(old.reminder, before) !== distanceOf(reminder, start)) return false
+  }
+  // "4点" may be in the afternoon or at night, and a time far from the old one may be the reminder's.
+  const nearby = (partOfDay ? 8 : 2) * HOUR
+  if (hour && Math.abs(minutesOf(start) - minutesOf(before)) > nearby) return false
+  // "5月3日" may be in the year of the key day.
+  return Math.abs(start.diff(before, 'month')) < 6
 }
 
 /** Whether nothing that was there is taken away, and moved at most by a plain order. */
@@ -216,7 +232,7 @@ function isSure(said: string, old: StoredKeyDay, changed: StoredKeyDay, now: num
   const next = reminder ? dueAt(start, reminder) : start
   if (!recurrent && !next.isAfter(clockAt(now))) return false
   const isStartKept = isDeepStrictEqual({ ...old, content, reminder }, changed)
-  return isStartKept ? isReminderAdded(said, old, changed) : isPlainMove(said, old, changed)
+  return isStartKept ? isReminderAdded(old, changed) : isPlainMove(said, old, changed)
 }
 
 const UNNAMED = TYPE_NAMES.get(KEY_DAY_TYPE.SCHEDULE)
@@ -250,12 +266,15 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
       const sentence = new Sentence(plainCorrection(order))
       const change = changeFor(sentence)
       isAboutReminder = change === changeReminder
+      // A key day has only one reminder.
+      const isFirst = ask === undefined && isDeepStrictEqual(changed.reminder, before.reminder)
+      isUnclear ||= isAboutReminder && !(isFirst && PLAIN_REQUEST.test(sentence.title))
       is_reminder_said ||= change !== changeStart
       changed = { ...changed, ...change(changed, sentence, times[index]!) }
       isUnclear ||= isAboutReminder ? isDoubtful(sentence) : sentence.isUnclear
       if (isAllUnderstood(sentence)) continue
-      // "结束后提醒我". One that is there would hardly change as it was meant: "短信和电话也提醒我".
-      isUnclear ||= isAboutReminder && (beginsUnread(sentence) || before.reminder !== undefined)
+      // One that is there would hardly change as it was meant: "短信提醒就可以了".
+      isUnclear ||= isAboutReminder && before.reminder !== undefined
       isUnclear ||= COMMANDS.test(sentence.title)
       if (changed.title === UNNAMED) changed = { ...changed, ...nameIn(clause, changed, times[index]!) }
       else notes += clause

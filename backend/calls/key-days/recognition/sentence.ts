@@ -230,9 +230,6 @@ const UNREAD = {
 export const isDoubtful = (sentence: Sentence): boolean =>
   sentence.isUnclear || Object.values(UNREAD).some((words) => words.test(sentence.unread))
 
-/** Whether words that no rule has read stand before others that were read. */
-export const beginsUnread = ({ title }: Sentence): boolean => new RegExp(`\\p{L}${TAKEN}`, 'u').test(title)
-
 export const titleOf = (rest: string) =>
   rest
     .replaceAll(TAKEN, '')
