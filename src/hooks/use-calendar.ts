@@ -88,22 +88,22 @@ async function removeOnAndroid(eventId: string, { title, startTime }: CalendarEv
   return (await android.delete(EVENTS, eventId)) > 0
 }
 
-async function addOnIos(input: CalendarEventInput): Promise<string | undefined> {
+async function addOnIos(input: CalendarEventInput, isSilent: boolean): Promise<string | undefined> {
   if (!plugin(IOS_MODULE)) throw new Error(`${IOS_MODULE} 原生模块未找到`)
   const entry = { description: '', location: '', alarmMinutes: ALARM_MINUTES, recurrent: 0, ...input }
   const answer = await askPlugin(IOS_MODULE, 'addEvent', [entry], ACCESS_TIMEOUT)
   if (answer?.success && answer.eventId) return answer.eventId
   const reason = answer?.error || 'iOS保存日历事件失败'
   if (!DENIAL.test(reason)) throw new Error(reason)
-  offerAppSettings('calendar', PERMISSION_TITLE, TO_ADD)
+  if (!isSilent) offerAppSettings('calendar', PERMISSION_TITLE, TO_ADD)
   return undefined
 }
 
-async function removeOnIos(eventId: string): Promise<boolean> {
+async function removeOnIos(eventId: string, isSilent: boolean): Promise<boolean | undefined> {
   const answer = await askPlugin(IOS_MODULE, 'removeEvent', [{ eventId }], ACCESS_TIMEOUT)
-  if (answer?.success) return true
-  if (DENIAL.test(answer?.error ?? '')) offerAppSettings('calendar', PERMISSION_TITLE, TO_REMOVE)
-  return false
+  if (!DENIAL.test(answer?.error ?? '')) return answer?.success === true
+  if (!isSilent) offerAppSettings('calendar', PERMISSION_TITLE, TO_REMOVE)
+  return undefined
 }
 
 /** Writes entries with an alarm into the phone's own calendar. Unless `isSilent`, the user is told how it went. */
@@ -127,21 +127,24 @@ export function useCalendar({ isSilent = false } = {}) {
     run(async () => {
       const add = { android: addOnAndroid, ios: addOnIos }[platform()]
       if (!add) throw new Error('暂不支持此平台')
-      const id = await add(input)
+      const id = await add(input, isSilent)
       if (id && !isSilent) toastHelper.showToast({ title: '已添加到日历', icon: 'success' })
       return id
     }, '添加失败')
 
-  /** Returns whether the entry was still there. */
-  async function removeFromCalendar(eventId: string, entry: CalendarEventInput): Promise<boolean> {
+  /** Returns whether the entry was still there; undefined if that can't be known now. */
+  async function removeFromCalendar(
+    eventId: string,
+    entry: CalendarEventInput,
+  ): Promise<boolean | undefined> {
     if (!eventId) return false
     const isRemoved = await run(async () => {
-      if (!(await ensurePermissionUnguarded('calendar', PERMISSION_TITLE, TO_REMOVE))) return false
-      if (platform() === 'ios') return removeOnIos(eventId)
+      if (!(await ensurePermissionUnguarded('calendar', PERMISSION_TITLE, TO_REMOVE))) return undefined
+      if (platform() === 'ios') return removeOnIos(eventId, isSilent)
       return platform() === 'android' && removeOnAndroid(eventId, entry)
     }, '删除失败')
     if (isRemoved && !isSilent) toastHelper.showToast({ title: '已从日历删除', icon: 'success' })
-    return isRemoved ?? false
+    return isRemoved
   }
 
   return { addToCalendar, removeFromCalendar, error }

@@ -19,17 +19,19 @@ const entries = () =>
 const titles = () => entries().map(({ title }) => title)
 const dialogs = () => controls.records('call').filter(({ name }) => name === 'dialogs.showModal').length
 
+/** The service has the key day like this. */
+async function retry(keyDay: KeyDay): Promise<void> {
+  service.answers = { info: { key_day: keyDay } }
+  retryAlarms()
+  await pause(200)
+}
+
 test('an alarm that may not be written or removed yet is changed later, without a question, for its user alone', async () => {
   localStorage.removeItem('mivra-calendar')
   setActivePinia(createPinia())
   startService()
   const user = useUserStore()
   user.userInfo = { id: 'owner' }
-  const retry = async (keyDay: KeyDay) => {
-    service.answers = { info: { key_day: keyDay } }
-    retryAlarms()
-    await pause(200)
-  }
 
   controls.set('permissions.calendar', { answer: 'blocked' })
   controls.set('dialogs.showModal', { answer: { cancel: true } })
@@ -52,6 +54,31 @@ test('an alarm that may not be written or removed yet is changed later, without 
   user.userInfo = { id: 'owner' }
   await retry(keyDay)
   await expect.poll(titles).toEqual([])
+})
+
+test('an iPhone that has closed its calendar says so once, and the alarm is removed when it is open again', async () => {
+  localStorage.removeItem('mivra-calendar')
+  setActivePinia(createPinia())
+  startService()
+  controls.forget()
+  controls.set('system.device', { answer: { platform: 'ios' } })
+  controls.set('dialogs.showModal', { answer: { cancel: true } })
+  expect(await writeAlarm('1', { ...keyDay, reminder })).toBe('done')
+
+  const denied = { answer: { success: false, error: 'Access denied' } }
+  controls.set('Uni-Calendar.removeEvent', denied)
+  expect(await writeAlarm('1', keyDay)).toBe('asked')
+  await retry(keyDay)
+  expect([titles().length, dialogs()]).toEqual([1, 1])
+  controls.reset('Uni-Calendar.removeEvent')
+  await retry(keyDay)
+  expect(titles()).toEqual([])
+
+  controls.set('Uni-Calendar.addEvent', denied)
+  expect(await writeAlarm('1', { ...keyDay, reminder })).toBe('asked')
+  await retry({ ...keyDay, reminder })
+  expect(dialogs()).toBe(2)
+  controls.reset()
 })
 
 test.each([

@@ -122,9 +122,9 @@ async function changeCalendar(id: string, wanted: string, isRetry: boolean): Pro
   const failure = () => (error.value ? 'failed' : 'asked')
   keep()
   if (entry === wanted) return 'done'
-  const isRemoved = !entryId || (await removeFromCalendar(entryId, JSON.parse(entry) as CalendarEventInput))
-  // Else it was gone already.
-  if (!isRemoved && (error.value || !(await mayWrite()))) return failure()
+  const isGone =
+    !entryId || (await removeFromCalendar(entryId, JSON.parse(entry) as CalendarEventInput)) !== undefined
+  if (!isGone) return failure()
   const input = wanted && (JSON.parse(wanted) as CalendarEventInput)
   entryId = (input && (await addToCalendar(input))) || ''
   entry = entryId && wanted
