@@ -12,7 +12,8 @@ export type * from './uploads'
  * What the phone's shell offers the app.
  *
  * - It serves the files of `npm run build` at the root of a secure origin, always the same one and never "file:", to an
- *   upright web view of Chrome 108 or iOS 15.4 or later, whose user agent names Android or iPhone.
+ *   upright web view of Chrome 108 or iOS 15.4 or later, whose user agent tells the phone's system, such as "Android 14"
+ *   or "iPhone OS 17_5".
  * - Before the first script it sets `mivraSettings`, `mivraShell`, and what its web view lacks of `Notification`,
  *   `navigator.clipboard`, `navigator.share` and `navigator.canShare`.
  * - It lets through what the web has itself: file choosers, and questions for camera, microphone, place and
@@ -28,8 +29,9 @@ export type * from './uploads'
  * "picture-selector", "native-upload-engine" and "UniConfirmDialogModule": a plugin of the shell replaces one as a
  * whole. Dates can be chosen without a plugin; what needs another one can't be done without it.
  *
- * A method answers once, by its last argument: within a second, unless the user has to act. After a cancel the list is
- * empty or the answer says so; only "UniDatePickerModule" says nothing.
+ * A method answers once, by its last argument: within a second, unless the user has to act or files are copied. After a
+ * cancel the list is empty or the answer says so; only "UniDatePickerModule" says nothing. A plugin asks the user by
+ * itself for the access that it needs. Sizes are in bytes, times in ms.
  */
 export interface Shell {
   plugins?: { [Name in keyof Plugins]?: Partial<Plugins[Name]> }
@@ -63,7 +65,10 @@ export interface Plugins {
   /** Best left to the build, which knows its expressions. */
   'gesture-binding': GestureBindingPlugin
   'native-upload-engine': UploadEnginePlugin
-  /** Beside the build's own engine, which opens the web's file chooser, only for profile pictures on an iPhone. */
+  /**
+   * Both systems need `consumeDidBackgroundDuringPicker`. With the build's own "native-upload-engine" the rest only
+   * serves for profile pictures on an iPhone.
+   */
   'picture-selector': pickers.PictureSelectorPlugin
   'screen-guard': phone.ScreenGuard
   'Tencent-Login': phone.CarrierLoginPlugin
@@ -86,10 +91,10 @@ export interface NativeEvents {
   onAsrEvent: phone.SpeechEvent
   /** Only noted in the log. */
   onLoginEvent: { typeName?: string }
+  /** Nobody listens to this yet, nor to "native-download-state". */
   'native-upload-task-created': TaskSnapshot
   'native-upload-state': TaskSnapshot
   'native-upload-progress': TaskSnapshot
-  /** With the `url` of the stored file. */
   'native-upload-complete': TaskSnapshot
   'native-upload-error': TaskSnapshot
   'native-upload-cancelled': TaskSnapshot

@@ -7,6 +7,7 @@ export interface AppInstaller {
    * they are served until it reloads.
    */
   installResources(file: File, done: (answer: { success: boolean; message?: string }) => void): void
+  /** Answers when the system's installer has opened. */
   installApp(file: File, done: (answer: { success: boolean; message?: string }) => void): void
   isAllowed(answer: (isAllowed: boolean) => void): void
   openSettings(): void
@@ -21,6 +22,7 @@ export interface BiometricAnswer {
 }
 
 export interface BiometricAuthPlugin {
+  /** Without types the app asks for its password. */
   checkBiometricAvailability(
     answer: (availability: { available: boolean; biometricTypes: string[]; message?: string }) => void,
   ): void
@@ -34,18 +36,18 @@ export interface BiometricAuthPlugin {
 export type Row = Record<string, string | number>
 
 /**
- * Android's calendars, events and reminders, as rows under "content://" addresses. Asks the user for access by itself.
- * The app writes into the first calendar whose `visible` is 1 and that has an `account_name`.
+ * Android's calendars, events and reminders, as rows under "content://" addresses. The app writes into the first calendar
+ * whose `visible` is 1 and that has an `account_name`. After a refused access the answers are empty: `undefined` or ''.
  */
 export interface CalendarProvider {
-  query(uri: string, answer: (rows: Row[]) => void): void
+  query(uri: string, answer: (rows?: Row[]) => void): void
   /**
    * Answers with the address of the new row, which ends with its id; with '' if the phone refuses it. A repeated event
    * comes with `dtend`, for which Android may want `duration`.
    */
   insert(uri: string, row: Row, answer: (uri: string) => void): void
   /** Answers with the number of deleted rows. */
-  delete(uri: string, id: string, answer: (count: number) => void): void
+  delete(uri: string, id: string, answer: (count?: number) => void): void
 }
 
 export interface CalendarEntry {
@@ -68,7 +70,7 @@ interface CalendarAnswer {
   error?: string
 }
 
-/** iOS's calendar. Asks the user for access by itself. */
+/** iOS's calendar. */
 export interface CalendarPlugin {
   addEvent(entry: CalendarEntry, answer: (answer: CalendarAnswer) => void): void
   removeEvent(entry: { eventId: string }, answer: (answer: CalendarAnswer) => void): void
@@ -96,6 +98,7 @@ export interface CarrierAnswer {
 /** Sign-in with the number of the SIM card, on the carrier's own page. */
 export interface CarrierLoginPlugin {
   init(options: { appId: string }, answer: (answer: CarrierAnswer) => void): void
+  /** A success brings `phoneNumber` and `carrier`. */
   preLogin(answer: (answer: CarrierAnswer) => void): void
   /** Android. Codes: page open 1000, signed in 1000, cancelled 1011, other way to sign in 9001. */
   startLogin(
@@ -150,6 +153,7 @@ export type PushPluginEvent =
   { type: 'token'; data: { deviceToken?: string } } | { type: 'message' | 'click'; data: PushMessage }
 
 export interface PushPlugin {
+  /** `addListener` may come before. */
   initSdk(answer: Done): void
   onAppStart?(): void
   getDeviceToken(answer: (answer: { success: boolean; deviceToken?: string }) => void): void
@@ -159,13 +163,14 @@ export interface PushPlugin {
 }
 
 export interface ScreenGuard {
+  /** Also for the app's picture in the list of running apps. */
   forbidScreenshots(isForbidden: boolean): void
 }
 
 export interface SpeechEvent {
   /** "start" follows each `start()`, also after a pause. */
   typeName?: 'start' | 'stop' | 'partial_result' | 'final_result' | 'error'
-  /** The words since the last "final_result" are in `result[0].text`. Some phones send this as JSON text. */
+  /** The words since the last "start" or "final_result" are in `result[0].text`. Some phones send this as JSON text. */
   data?: { result?: { text?: string }[] } | string
 }
 

@@ -48,8 +48,8 @@ export interface PictureSelectorPlugin {
   /** This or `openMedia` is needed for the camera. */
   openUnifiedCamera?(answer: Answer): void
   openMedia?(options: MediaPickOptions, answer: Answer): void
-  openFiles?(count: number, mode: string, answer: Answer): void
-  /** Whether the user left the app while the last picker was open, whoever opened it: then the app locks. */
+  openFiles?(count: number, mode: string, answer: (files: PickedFile[] | string) => void): void
+  /** Whether the user left the app while the last picker was open, whoever opened it: then the app locks. Tells it once. */
   consumeDidBackgroundDuringPicker?(answer: (hasLeft: unknown) => void): void
 }
 
@@ -63,11 +63,13 @@ export interface FilePickerPlugin {
 
 export interface PickerOptions {
   title?: string
+  /** "date" if absent. */
   mode?: 'date' | 'datetime' | 'time' | 'selector' | 'multiSelector'
   /** A date, a time, the chosen row, or the chosen rows. Dates are Gregorian, whatever `dayType` says. */
   value?: string | number | readonly number[]
   /** Rows of a "selector", or a list of rows for each column of a "multiSelector". */
   range?: readonly string[] | readonly (readonly string[])[]
+  /** Offers the lunar calendar too. */
   lunar?: boolean
   /** The calendar in which the lunar picker opens. */
   dayType?: DayType
@@ -76,11 +78,12 @@ export interface PickerOptions {
   themeColor?: string
   /** The latest moment that can be chosen. */
   maxDate?: string
+  /** Shows date and time apart. */
   splitDateTime?: boolean
 }
 
-/** An empty answer isn't a cancel: it counts as the first row. */
 export interface DatePickerPlugin {
+  /** An empty answer isn't a cancel: it counts as the first row. */
   showPicker(options: PickerOptions, answer: (chosen?: { indices?: number[] }) => void): void
   showDatePicker(
     options: PickerOptions,

@@ -32,7 +32,7 @@ export interface TaskSnapshot {
   retryable: boolean
   bucket?: string
   objectKey?: string
-  /** Of the stored object. */
+  /** Of the stored object, needed for "success". If the host begins with "tos-", the path begins with the bucket. */
   url?: string
   etag?: string
   /** The storage's own code or status, such as "ExpiredToken" or "403": the next try then has a new credential. */
@@ -154,12 +154,17 @@ export interface UploadEnginePlugin {
   createTasksFromUris(request: JsonOf<UriRequest>, answer: Answer<CreatedTasks>): void
   /** All tasks that weren't cleared. One whose transfer has died, also with the phone, is an "error". */
   getTaskSnapshot(answer: Answer<EngineAnswer & { tasks?: TaskSnapshot[] }>): void
-  /** Pictures leave as JPEG, without place and camera data. A failed task can be started again. */
+  /**
+   * Pictures leave as JPEG, without place and camera data. A failed task can be started again, and is no "error" any more
+   * when this answers. Events before that don't count.
+   */
   startTasks(request: JsonOf<StartRequest>, answer: Answer): void
   cancelTask(taskId: string, answer: Answer): void
   clearTask(taskId: string, answer: Answer): void
   cleanupSourceFiles(request: JsonOf<Pick<DisposeRequest, 'taskIds'>>, answer: Answer): void
   disposeTaskArtifacts(request: JsonOf<DisposeRequest>, answer: Answer): void
+  /** One that is running already goes on. */
   downloadFiles(request: JsonOf<{ files: DownloadRequest[] }>, answer: Answer): void
+  /** "native-download-cancelled" follows. */
   cancelDownload(taskId: string, answer: Answer): void
 }
