@@ -40,7 +40,9 @@ it.each([
     { ...dentist, end_time: '2026-02-02 16:00:00' },
     { start_time: '2026-02-02 16:00:00', end_time: '2026-02-02 17:00:00' },
   ],
-  ['改到明天4点', dentist, { start_time: '2026-01-16 16:00:00' }],
+  ['改到明天下午4点', dentist, { start_time: '2026-01-16 16:00:00' }],
+  // The usual time of reminders doesn't move.
+  ['改到上午11点', dentist, { start_time: '2026-02-02 11:00:00' }],
   ['设个闹钟', { ...dentist, ...reminded(-1, '10:00', 1) }, reminded(0, '15:00', 2)],
   ['提醒我带红包', withoutReminder, { content: '提醒我带红包', ...reminded(0, '10:00', 1) }],
   [
@@ -73,7 +75,8 @@ it.each([
   ['改到1月10日', dentist, { start_time: '2027-01-10 15:00:00' }],
   ['改到明天', { ...dentist, ...reminded(1, '10:00', 1) }, { start_time: '2026-01-16 15:00:00' }],
   ['改到8点', withoutReminder, { start_time: '2026-02-02 08:00:00' }],
-  ['改到上午10点', dentist, { start_time: '2026-02-02 10:00:00' }],
+  ['改到明天4点', dentist, { start_time: '2026-01-16 16:00:00' }],
+  ['推迟到1月30日', dentist, { start_time: '2026-01-30 15:00:00' }],
   [
     '改到晚上11点',
     { ...withoutReminder, start_time: '2026-02-14 00:30:00' },
@@ -91,6 +94,8 @@ it.each([
   ['提前30天提醒我', withoutReminder, reminded(30, '10:00', 1)],
   ['明天电话提醒我', { ...withoutReminder, recurrent: 1 }, reminded(17, '15:00', 4)],
   ['提前3天提醒我，提前一天提醒我', withoutReminder, reminded(1, '10:00', 1)],
+  ['加个闹钟，算了', dentist, { content: '加个闹钟，算了', ...reminded(0, '10:00', 1, 2) }],
+  ['提醒就算了', withoutReminder, { content: '提醒就算了', ...reminded(0, '10:00', 1) }],
   ['结束后提醒我吃药', withoutReminder, { content: '结束后提醒我吃药', ...reminded(0, '10:00', 1) }],
   ['下午提醒我吃药', dentist, { content: '下午提醒我吃药' }],
   ['改到晚上8点', { ...dentist, recurrent: 1 }, { start_time: '2026-02-02 20:00:00' }],

@@ -20,7 +20,7 @@ import {
   TIME_DIRECTION,
 } from '../../../../contract/key-days'
 import type { StoredKeyDay } from '../../../records/records'
-import { clockAt, dueAt, occurrenceOf, readTime, todayAt, writeTime } from '../occurrences'
+import { clockAt, dueAt, occurrenceOf, readTime, REMINDER_TIME, todayAt, writeTime } from '../occurrences'
 import { readFirstSentences, RECURRENT_WORDS, TYPE_NAMES, wordIn } from './first-sentences'
 import { plain, plainCorrection } from './plain-words'
 import { minutesBefore, reminderFor, remindingIn, waysIn } from './reminding'
@@ -99,16 +99,12 @@ function repetitionIn(sentence: Sentence): Recurrent | undefined {
   return wordIn(RECURRENT_WORDS, last)
 }
 
-/** How long it comes before the start, if it is so close that it belongs to that. */
-function distanceOf(reminder: KeyDayReminder, start: Dayjs): number | undefined {
-  const distance = start.diff(dueAt(start, reminder), 'minute')
-  return minutesOf(start) > 0 && distance >= 0 && distance <= 3 * HOUR ? distance : undefined
-}
-
-/** A close one keeps its distance, and none comes behind the start that was before it. */
+/** One shortly before the start keeps its distance, and none comes behind it that was before. */
 function moveReminder(reminder: KeyDayReminder, start: Dayjs, moved: Dayjs): Partial<StoredKeyDay> {
-  const distance = distanceOf(reminder, start)
-  if (distance !== undefined) return { reminder: { ...reminder, ...minutesBefore(moved, distance) } }
+  const distance = start.diff(dueAt(start, reminder), 'minute')
+  const isClose = minutesOf(start) > 0 && distance >= 0 && distance <= 3 * HOUR
+  if (isClose && reminder.time !== REMINDER_TIME)
+    return { reminder: { ...reminder, ...minutesBefore(moved, distance) } }
   if (!isLate(reminder, moved) || isLate(reminder, start)) return { reminder }
   return { reminder: { ...reminder, ...minutesBefore(moved, 0) }, ask: TOO_LATE }
 }
@@ -191,7 +187,7 @@ const CLOCK = String.raw`(早上|上午|中午|下午|晚上)?(\d+点)(?:半|\d+
 /** "加个短信提醒", "提前3天晚上8点提醒我", "提醒我带红包" */
 const PLAIN_REQUEST = new RegExp(
   String.raw`^(?:请|麻烦|帮我|记得|再|加上?|设|定|一?个)*(?:提前\d+个?(?:天|小时|分钟))?(?:${CLOCK})?` +
-    String.raw`[用发打]?(?:(?:短信|电话|闹钟)[和跟加及、]?)*提醒(?:我|一下)*[^\d天周月不]*$`,
+    String.raw`[用发打]?(?:(?:短信|电话|闹钟)[和跟加及、]?)*提醒(?:(?:我|一下)+[^\d天周月不]*|[吧了，。！!\s]*)$`,
 )
 
 /** A first reminder, or more ways to be reminded at the same time. */
@@ -202,24 +198,21 @@ function isReminderAdded({ reminder: old }: StoredKeyDay, { reminder }: StoredKe
 
 /** "改到2月3日", "改到明天下午4点", "推迟到4点半吧" */
 const PLAIN_MOVE = new RegExp(
-  String.raw`^(?:时间)?(?:改|换|挪|推迟|提前)[到成为](?:(?:\d{4}年)?\d+月\d+[号日]|[今明后]天)?(?:${CLOCK})?[吧了。！!\s]*$`,
+  String.raw`^(?:时间)?(?:改|换|挪|推迟|提前)[到成为]((?:\d{4}年)?\d+月\d+[号日]|[今明后]天)?(?:${CLOCK})?[吧了。！!\s]*$`,
 )
 
-function isPlainMove(said: string, old: StoredKeyDay, { start_time, day_type, reminder }: StoredKeyDay) {
+function isPlainMove(said: string, old: StoredKeyDay, { start_time, day_type }: StoredKeyDay) {
   const order = PLAIN_MOVE.exec(plain(said.replace(old.title, '')))
   // One that is repeated may be meant to move only this time.
   if (!order || old.recurrent || day_type !== old.day_type) return false
-  const [, partOfDay, hour] = order
+  // "10点提醒我", then "改成9点半"
+  if (old.reminder && old.is_reminder_said) return false
+  const [, day, partOfDay, hour] = order
   const [before, start] = [readTime(old.start_time), readTime(start_time)]
-  if (old.reminder && reminder) {
-    // "10点提醒我", then "改成9点半"
-    if (old.is_reminder_said) return false
-    // It was for the morning, and now it comes close to the start.
-    if (distanceOf(old.reminder, before) !== distanceOf(reminder, start)) return false
-  }
   // "4点" may be in the afternoon or at night, and a time far from the old one may be the reminder's.
-  const nearby = (partOfDay ? 8 : 2) * HOUR
+  const nearby = (partOfDay ? 8 : day ? 0 : 2) * HOUR
   if (hour && Math.abs(minutesOf(start) - minutesOf(before)) > nearby) return false
+  if ((start.isBefore(before) ? /推迟/ : /提前/).test(said)) return false
   // "5月3日" may be in the year of the key day.
   return Math.abs(start.diff(before, 'month')) < 6
 }
@@ -273,8 +266,8 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
       changed = { ...changed, ...change(changed, sentence, times[index]!) }
       isUnclear ||= isAboutReminder ? isDoubtful(sentence) : sentence.isUnclear
       if (isAllUnderstood(sentence)) continue
-      // One that is there would hardly change as it was meant: "短信提醒就可以了".
-      isUnclear ||= isAboutReminder && before.reminder !== undefined
+      // "短信提醒就可以了" hardly means one more way, and "加个闹钟，算了" none.
+      isUnclear ||= isAboutReminder ? before.reminder !== undefined : !isFirst
       isUnclear ||= COMMANDS.test(sentence.title)
       if (changed.title === UNNAMED) changed = { ...changed, ...nameIn(clause, changed, times[index]!) }
       else notes += clause
