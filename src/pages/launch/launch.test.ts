@@ -80,7 +80,7 @@ test('if the page of the carrier never opens, the next tap leads on', async () =
   await expect.poll(tapAgain).toBe(PHONE)
 })
 
-test('what the page is told while it only waits for the first page is kept until somebody can read it', async () => {
+test('a message is kept until somebody can read it', async () => {
   controls.raise('store', { key: 'varnel:startup:routing_at', value: String(Date.now()) })
   useUserStore().setToken('x')
   await open(`/${START}`)
@@ -91,7 +91,11 @@ test('what the page is told while it only waits for the first page is kept until
   useUserStore().logout()
   await open(`/${START}`)
   await expect.poll(() => document.body.textContent).toContain('登录已失效')
-  await open(`/${HOME}`)
+  controls.raise('hideApp')
+  await pause(2500)
+  expect(readLogoutMessage()).toBe('登录已失效')
+  controls.raise('showApp')
+  await expect.poll(() => document.body.textContent, { timeout: 3000 }).not.toContain('登录已失效')
   expect(readLogoutMessage()).toBe('')
 })
 

@@ -1,9 +1,9 @@
 import { useTimeoutFn } from '@vueuse/core'
-import { onBeforeUnmount, ref } from 'vue'
+import { computed, onBeforeUnmount, ref, watch } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
 import { closeSplash, quit } from '@/kit/app'
 import { bus } from '@/kit/bus'
-import { onLoad } from '@/kit/pages'
+import { onHide, onLoad, onShow } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { platform } from '@/kit/system'
 import { withTimeout } from '@/kit/with-timeout'
@@ -69,6 +69,8 @@ export function useLaunch() {
 
   const state = ref<State>('opening')
   const message = ref('')
+  const isInFront = ref(false)
+  const isReadable = computed(() => message.value !== '' && isInFront.value && state.value !== 'waiting')
   let isOneTapReady = false
   let waitTime = 0
 
@@ -107,14 +109,12 @@ export function useLaunch() {
 
   function showMessage(text: string): void {
     toastHelper.hideToast()
-    if (!text) return
-    message.value = text
-    messageTimer.start()
+    if (text) message.value = text
   }
 
-  /** Only now: if nobody could read it, because the phone died or the page only waited, the next start shows it. */
+  /** Only now: what nobody could read is shown again by the next start. */
   function endMessage(): void {
-    if (message.value && state.value !== 'waiting') forgetLogoutMessage()
+    if (isReadable.value) forgetLogoutMessage()
     message.value = ''
   }
 
@@ -158,6 +158,9 @@ export function useLaunch() {
     if (platform() === 'ios') changeState('ready')
   }
 
+  watch([message, isReadable], () => (isReadable.value ? messageTimer.start() : messageTimer.stop()))
+  onShow(() => (isInFront.value = true))
+  onHide(() => (isInFront.value = false))
   onLoad(open)
   bus.on('varnel:logout:message', showMessage)
   onBeforeUnmount(() => {
