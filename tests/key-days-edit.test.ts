@@ -104,7 +104,6 @@ test('a key day that could not be loaded is not saved as a new one; edits outliv
   await save()
   await phone.getByText('获取详情失败', { exact: true }).waitFor()
   await world.cutNetwork(phone, false)
-  await page().getByText('获取详情失败，点击重试').click()
 
   const note = page().getByPlaceholder('备注(选填)')
   await note.fill('准备长寿面')

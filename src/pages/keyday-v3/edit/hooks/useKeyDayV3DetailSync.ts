@@ -1,9 +1,10 @@
 import { NOT_FOUND } from '@contract/envelope'
 import { KEY_DAY_AI_STATUS, TIME_DIRECTION } from '@contract/key-days'
-import { onScopeDispose, ref } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
 import { followAlarm } from '@/hooks/key-day/alarms'
 import type { KeyDayRefreshEvents } from '@/hooks/key-day/useKeyDayV3RefreshEvents'
 import { useThisPage } from '@/hooks/useThisPage'
+import { retries } from '@/kit/views/retry'
 import { fetchKeyDayInfo } from '@/utils/key-day/calls'
 import { type KeyDay, normalizeKeyDayId } from '@/utils/key-day/records'
 import { showError } from '@/utils/request'
@@ -91,6 +92,7 @@ export function useKeyDayV3DetailSync(
     loadState.value = 'loading'
     if ((await load()) === undefined) loadState.value = 'failed'
   }
+  watch(retries, () => loadState.value === 'failed' && void loadForm())
 
   function openKeyDay({ id, timeDirection: direction }: { id: string; timeDirection?: unknown }): void {
     editedId = normalizeKeyDayId(id)
