@@ -90,6 +90,11 @@ it.each([
   ['改到今天早上8点', withoutReminder, { start_time: '2026-01-15 08:00:00' }],
   ['改到2月30日', dentist, { start_time: '2026-02-28 15:00:00' }],
   ['改成8点提醒我', withoutReminder, reminded(0, '08:00', 1)],
+  [
+    '当天提醒我',
+    { ...dentist, ...reminded(1, '20:00', 1) },
+    { ask: '提醒不能晚于开始时间，什么时候提醒呢？' },
+  ],
   ['提前1小时', withoutReminder, reminded(0, '14:00', 1)],
   ['提前30天提醒我', withoutReminder, reminded(30, '10:00', 1)],
   ['明天电话提醒我', { ...withoutReminder, recurrent: 1 }, reminded(17, '15:00', 4)],

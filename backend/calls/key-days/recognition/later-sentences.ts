@@ -171,7 +171,7 @@ function changeReminder(keyDay: StoredKeyDay, sentence: Sentence, now: number): 
     reminder_types: waysFor(told.ways, isInstead, keyDay.reminder?.reminder_types),
   }
   // One that was set by hand may be late; another way to be reminded doesn't change that.
-  const hasNewTime = found !== undefined || minutes !== undefined
+  const hasNewTime = found !== undefined || minutes !== undefined || told.days !== undefined
   if (hasNewTime && isLate(reminder, start)) return { ask: TOO_LATE }
   return { reminder, ask: undefined }
 }
