@@ -36,7 +36,7 @@ export type * from './uploads'
 export interface Shell {
   plugins?: { [Name in keyof Plugins]?: Partial<Plugins[Name]> }
   /**
-   * Without them no speech is heard, no download of an own "native-upload-engine" ends, and a long upload only when the
+   * Without them no speech is heard. Downloads by your own "native-upload-engine" never end, and long uploads only when the
    * user returns.
    */
   events?: Partial<NativeEventTarget>

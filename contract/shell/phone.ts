@@ -146,7 +146,7 @@ export interface PushMessage {
 }
 
 /**
- * "message" and "click" open their page at once, so they only report what the user has tapped. The tap that has started
+ * Report a "message" or "click" only when the user has tapped it: the app opens its page at once. The tap that has started
  * the app is reported as soon as somebody listens.
  */
 export type PushPluginEvent =

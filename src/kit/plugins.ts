@@ -95,7 +95,7 @@ const allEvents: NativeEventTarget = {
   },
 }
 
-/** On some phones this object or one of its methods is missing. */
+/** A test can take it away, and a phone's events never come if its shell has none. */
 export function nativeEvents(): Partial<NativeEventTarget> | undefined {
   return behaviourOf('nativeEvents')?.missing ? undefined : allEvents
 }

@@ -78,7 +78,7 @@ function clockIn(sentence: Sentence, start: Dayjs): number | undefined {
   return near ?? (minutes < 6 * HOUR || old >= EVENING ? minutes + NOON : minutes)
 }
 
-/** "20号" and "周五", without month or week, may be near the key day: that of its reminder is the last one before. */
+/** "20号" or "周五", without month or week, is the one near the key day; for its reminder the last one before. */
 function dayFor(sentence: Sentence, start: Dayjs, now: number, isBefore: boolean): FoundDay | undefined {
   const isDate = /(?<!月\d?)\d[号日]/.test(sentence.unread)
   const isWeekday = /(?<![上下这个])周[一二三四五六日天]/.test(sentence.unread)
@@ -254,7 +254,7 @@ export function readLaterSentences(keyDay: StoredKeyDay, settled: StoredKeyDay):
       // "谢谢" is none: the question stays.
       const isAnswer = ask !== undefined && !MOVING.test(clause) && !isAllUnderstood(new Sentence(clause))
       const isOfReminder = isAnswer || (isAboutReminder && JUST_A_TIME.test(clause))
-      // "看牙医改到4点" is "改到4点".
+      // "看牙医改到4点" is "改到4点". An answer, such as "前一天", is read as one about the reminder.
       const order = clause.replace(title, '') + (isOfReminder && !clause.includes('提醒') ? '提醒' : '')
       const sentence = new Sentence(plainCorrection(order))
       const change = changeFor(sentence)
