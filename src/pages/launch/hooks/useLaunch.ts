@@ -112,9 +112,9 @@ export function useLaunch() {
     if (text) message.value = text
   }
 
-  /** Only now: what nobody could read is shown again by the next start. */
+  /** Only now: what nobody had the time to read is shown again by the next start. */
   function endMessage(): void {
-    if (isReadable.value) forgetLogoutMessage()
+    forgetLogoutMessage()
     message.value = ''
   }
 
@@ -164,7 +164,6 @@ export function useLaunch() {
   onLoad(open)
   bus.on('varnel:logout:message', showMessage)
   onBeforeUnmount(() => {
-    endMessage()
     state.value = 'closed'
     clearLaunchPageActive()
   })
