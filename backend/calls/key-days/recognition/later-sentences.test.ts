@@ -41,8 +41,6 @@ it.each([
     { start_time: '2026-02-02 16:00:00', end_time: '2026-02-02 17:00:00' },
   ],
   ['改到明天下午4点', dentist, { start_time: '2026-01-16 16:00:00' }],
-  // The usual time of reminders doesn't move.
-  ['改到上午11点', dentist, { start_time: '2026-02-02 11:00:00' }],
   ['设个闹钟', { ...dentist, ...reminded(-1, '10:00', 1) }, reminded(0, '15:00', 2)],
   ['提醒我带红包', withoutReminder, { content: '提醒我带红包', ...reminded(0, '10:00', 1) }],
   [
@@ -76,6 +74,17 @@ it.each([
   ['改到明天', { ...dentist, ...reminded(1, '10:00', 1) }, { start_time: '2026-01-16 15:00:00' }],
   ['改到8点', withoutReminder, { start_time: '2026-02-02 08:00:00' }],
   ['改到明天4点', dentist, { start_time: '2026-01-16 16:00:00' }],
+  ['改到上午11点', dentist, { start_time: '2026-02-02 11:00:00' }],
+  [
+    '改到早上8点',
+    { ...withoutReminder, start_time: '2026-02-02 00:00:00' },
+    { start_time: '2026-02-02 08:00:00' },
+  ],
+  [
+    '改到下午4点',
+    { ...dentist, end_time: '2026-02-04 20:00:00' },
+    { start_time: '2026-02-02 16:00:00', end_time: '2026-02-04 21:00:00' },
+  ],
   ['推迟到1月30日', dentist, { start_time: '2026-01-30 15:00:00' }],
   [
     '改到晚上11点',

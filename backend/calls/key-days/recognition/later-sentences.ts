@@ -20,7 +20,7 @@ import {
   TIME_DIRECTION,
 } from '../../../../contract/key-days'
 import type { StoredKeyDay } from '../../../records/records'
-import { clockAt, dueAt, occurrenceOf, readTime, REMINDER_TIME, todayAt, writeTime } from '../occurrences'
+import { clockAt, dueAt, occurrenceOf, readTime, todayAt, writeTime } from '../occurrences'
 import { readFirstSentences, RECURRENT_WORDS, TYPE_NAMES, wordIn } from './first-sentences'
 import { plain, plainCorrection } from './plain-words'
 import { minutesBefore, reminderFor, remindingIn, waysIn } from './reminding'
@@ -99,12 +99,16 @@ function repetitionIn(sentence: Sentence): Recurrent | undefined {
   return wordIn(RECURRENT_WORDS, last)
 }
 
-/** One shortly before the start keeps its distance, and none comes behind it that was before. */
-function moveReminder(reminder: KeyDayReminder, start: Dayjs, moved: Dayjs): Partial<StoredKeyDay> {
+/** How long it comes before the start, if it is so close that it belongs to that. */
+function distanceOf(reminder: KeyDayReminder, start: Dayjs): number | undefined {
   const distance = start.diff(dueAt(start, reminder), 'minute')
-  const isClose = minutesOf(start) > 0 && distance >= 0 && distance <= 3 * HOUR
-  if (isClose && reminder.time !== REMINDER_TIME)
-    return { reminder: { ...reminder, ...minutesBefore(moved, distance) } }
+  return minutesOf(start) > 0 && distance >= 0 && distance <= 2 * HOUR ? distance : undefined
+}
+
+/** A close one keeps its distance, and none comes behind the start that was before it. */
+function moveReminder(reminder: KeyDayReminder, start: Dayjs, moved: Dayjs): Partial<StoredKeyDay> {
+  const distance = distanceOf(reminder, start)
+  if (distance !== undefined) return { reminder: { ...reminder, ...minutesBefore(moved, distance) } }
   if (!isLate(reminder, moved) || isLate(reminder, start)) return { reminder }
   return { reminder: { ...reminder, ...minutesBefore(moved, 0) }, ask: TOO_LATE }
 }
@@ -198,23 +202,29 @@ function isReminderAdded({ reminder: old }: StoredKeyDay, { reminder }: StoredKe
 
 /** "改到2月3日", "改到明天下午4点", "推迟到4点半吧" */
 const PLAIN_MOVE = new RegExp(
-  String.raw`^(?:时间)?(?:改|换|挪|推迟|提前)[到成为]((?:\d{4}年)?\d+月\d+[号日]|[今明后]天)?(?:${CLOCK})?[吧了。！!\s]*$`,
+  String.raw`^(?:请|帮我|把|时间)*(?:改|换|挪|推迟|提前)[到成为]((?:\d{4}年)?\d+月\d+[号日]|[今明后]天)?(?:${CLOCK})?[吧了。！!\s]*$`,
 )
 
-function isPlainMove(said: string, old: StoredKeyDay, { start_time, day_type }: StoredKeyDay) {
+function isPlainMove(said: string, old: StoredKeyDay, changed: StoredKeyDay) {
   const order = PLAIN_MOVE.exec(plain(said.replace(old.title, '')))
-  // One that is repeated may be meant to move only this time.
-  if (!order || old.recurrent || day_type !== old.day_type) return false
-  // "10点提醒我", then "改成9点半"
-  if (old.reminder && old.is_reminder_said) return false
-  const [, day, partOfDay, hour] = order
-  const [before, start] = [readTime(old.start_time), readTime(start_time)]
-  // "4点" may be in the afternoon or at night, and a time far from the old one may be the reminder's.
-  const nearby = (partOfDay ? 8 : day ? 0 : 2) * HOUR
-  if (hour && Math.abs(minutesOf(start) - minutesOf(before)) > nearby) return false
+  const [before, start] = [readTime(old.start_time), readTime(changed.start_time)]
+  // Of one that is repeated only this time may be meant, and of a journey only the departure.
+  const isLong = old.end_time && readTime(old.end_time).diff(before, 'hour') >= 24
+  if (!order || old.recurrent || isLong || changed.day_type !== old.day_type) return false
+  if (old.reminder && changed.reminder) {
+    // "10点提醒我", then "改成9点半"
+    if (old.is_reminder_said) return false
+    // It was for the morning, and now it comes close to the start.
+    if (distanceOf(old.reminder, before) !== distanceOf(changed.reminder, start)) return false
+  }
   if ((start.isBefore(before) ? /推迟/ : /提前/).test(said)) return false
-  // "5月3日" may be in the year of the key day.
-  return Math.abs(start.diff(before, 'month')) < 6
+  // "5月3日" may be in another year.
+  if (start.year() !== before.year() || Math.abs(start.diff(before, 'month')) >= 6) return false
+  const [, day, partOfDay, hour] = order
+  // "4点" may be in the afternoon or at night, and a time far from the old one may be the reminder's.
+  const distance = day ? minutesOf(start) - minutesOf(before) : start.diff(before, 'minute')
+  const nearby = (partOfDay ? 8 : day ? 0 : 2) * HOUR
+  return !hour || (minutesOf(before) > 0 && Math.abs(distance) <= nearby)
 }
 
 /** Whether nothing that was there is taken away, and moved at most by a plain order. */
