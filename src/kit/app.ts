@@ -1,4 +1,4 @@
-import { type App, onBeforeMount } from 'vue'
+import { type App, onBeforeMount, ref } from 'vue'
 import { controlled, registerTestEvent } from './controls'
 import { runAndReport } from './errors'
 import { areLayersAllowed, closeTopLayer } from './layers'
@@ -24,9 +24,12 @@ export const onAppShow = listen(shows)
 export const onAppHide = listen(hides)
 export const onAppExit = listen(exits)
 
+/** False while the user is elsewhere, also if the app was started meanwhile. */
+export const isAppSeen = ref(!document.hidden)
 let isInFront = false
 
 function toFront(): void {
+  isAppSeen.value = true
   if (isInFront) return
   isInFront = true
   setAppHidden(false)
@@ -35,6 +38,7 @@ function toFront(): void {
 }
 
 function toBack(): void {
+  isAppSeen.value = false
   if (!isInFront) return
   isInFront = false
   callAll(hides)

@@ -1,9 +1,9 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, onBeforeUnmount, ref, watch } from 'vue'
 import { useThisPage } from '@/hooks/useThisPage'
-import { closeSplash, quit } from '@/kit/app'
+import { closeSplash, isAppSeen, quit } from '@/kit/app'
 import { bus } from '@/kit/bus'
-import { onHide, onLoad, onShow } from '@/kit/pages'
+import { onLoad } from '@/kit/pages'
 import { storage } from '@/kit/storage'
 import { platform } from '@/kit/system'
 import { withTimeout } from '@/kit/with-timeout'
@@ -69,8 +69,7 @@ export function useLaunch() {
 
   const state = ref<State>('opening')
   const message = ref('')
-  const isInFront = ref(false)
-  const isReadable = computed(() => message.value !== '' && isInFront.value && state.value !== 'waiting')
+  const isReadable = computed(() => message.value !== '' && isAppSeen.value && state.value !== 'waiting')
   let isOneTapReady = false
   let waitTime = 0
 
@@ -112,7 +111,7 @@ export function useLaunch() {
     if (text) message.value = text
   }
 
-  /** Only now: what nobody had the time to read is shown again by the next start. */
+  /** After some time, or by a tap on the button below it: what nobody could read is shown again by the next start. */
   function endMessage(): void {
     forgetLogoutMessage()
     message.value = ''
@@ -140,6 +139,7 @@ export function useLaunch() {
   const openPage = (url: PageUrl) => page.leave(guardedRedirectTo, { url, fail: () => changeState('ready') })
 
   function start(): void {
+    if (message.value) endMessage()
     if (shouldRequirePrivacyConsent(user.token !== '')) changeState('asking')
     else if (changeState('leaving')) openNextPage()
   }
@@ -159,8 +159,6 @@ export function useLaunch() {
   }
 
   watch([message, isReadable], () => (isReadable.value ? messageTimer.start() : messageTimer.stop()))
-  onShow(() => (isInFront.value = true))
-  onHide(() => (isInFront.value = false))
   onLoad(open)
   bus.on('varnel:logout:message', showMessage)
   onBeforeUnmount(() => {
