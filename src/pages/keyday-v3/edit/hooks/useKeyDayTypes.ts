@@ -1,5 +1,6 @@
 import type { KeyDayType } from '@contract/key-days'
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
+import { retries } from '@/kit/views/retry'
 import { fetchKeyDayTypes } from '@/utils/key-day/calls'
 
 export interface KeyDayTypeName {
@@ -22,6 +23,8 @@ export function useKeyDayTypes(preselect: (type: KeyDayType) => void) {
     hasFailed.value = !types.value.length
     if (types.value[0]) preselect(types.value[0].id)
   }
+
+  watch(retries, () => hasFailed.value && void loadTypes())
 
   return { types, hasFailed, loadTypes }
 }
