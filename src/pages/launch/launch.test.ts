@@ -1,5 +1,5 @@
 import '@/kit/stand-ins'
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { bus } from '@/kit/bus'
 import { controls } from '@/kit/controls'
 import { pageList } from '@/kit/pages'
@@ -24,6 +24,8 @@ beforeEach(() => {
   controls.forget()
   controls.set('Tencent-Login.startLogin', { silent: true })
 })
+
+afterEach(() => void vi.useRealTimers())
 
 const hasCarrierPage = () =>
   controls.records('call').some(({ name }) => name === 'Tencent-Login.startLogin') && 'carrier'
@@ -92,10 +94,13 @@ test('a message is kept until somebody can read it', async () => {
   controls.raise('hideApp')
   await open(`/${START}`)
   await expect.poll(() => document.body.textContent).toContain('登录已失效')
-  await pause(2500)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await vi.advanceTimersByTimeAsync(2500)
   expect(readLogoutMessage()).toBe('登录已失效')
   controls.raise('showApp')
-  await expect.poll(() => document.body.textContent, { timeout: 3000 }).not.toContain('登录已失效')
+  await vi.advanceTimersByTimeAsync(2300)
+  expect(readLogoutMessage()).toBe('登录已失效')
+  await vi.advanceTimersByTimeAsync(200)
   expect(readLogoutMessage()).toBe('')
 })
 
