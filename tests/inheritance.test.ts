@@ -127,6 +127,6 @@ test('an heir opens what was left to him with the code, reads it, and returns to
   await control(phone, 'raise', 'push', { type: 'click', data: page })
   await onPage(phone, 'pages/vault/index').waitFor()
   await doors.waitFor({ state: 'detached' })
-  const { headers } = (await world.order<{ headers: Record<string, string> }[]>('log')).at(-1)!
-  expect(headers['inherit-token']).toBe('')
+  const lastCall = async () => (await world.order<{ headers: Record<string, string> }[]>('log')).at(-1)!
+  await expect.poll(async () => (await lastCall()).headers['inherit-token']).toBe('')
 })
