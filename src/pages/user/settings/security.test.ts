@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { controls } from '@/kit/controls'
 import { storage } from '@/kit/storage'
 import { useUserStore } from '@/store/modules/user'
 import { open, runPages, service, tap } from '@/testing/pages'
@@ -7,7 +8,11 @@ import AccountPage from './security.vue'
 
 const ACCOUNT = 'pages/user/settings/security'
 
-beforeAll(() => runPages({ [ACCOUNT]: AccountPage }, ['pages/launch/index']))
+beforeAll(async () => {
+  await runPages({ [ACCOUNT]: AccountPage }, ['pages/launch/index'])
+  // It would load the test again.
+  controls.set('app.restart', { answer: undefined })
+})
 afterEach(() => vi.useRealTimers())
 
 test('an account can be closed only after two questions and five seconds', async () => {
