@@ -23,6 +23,7 @@ const dentist: StoredKeyDay = {
 }
 
 const withoutReminder = { ...dentist, reminder: undefined }
+const startingAt = (start_time: string) => ({ ...withoutReminder, start_time })
 
 const hear = (text: string, before: StoredKeyDay) => {
   const asked = { ...before, before, texts: [text], said_at: [NOW] }
@@ -75,27 +76,15 @@ it.each([
   ['改到8点', withoutReminder, { start_time: '2026-02-02 08:00:00' }],
   ['改到明天4点', dentist, { start_time: '2026-01-16 16:00:00' }],
   ['改到上午11点', dentist, { start_time: '2026-02-02 11:00:00' }],
-  [
-    '改到早上8点',
-    { ...withoutReminder, start_time: '2026-02-02 00:00:00' },
-    { start_time: '2026-02-02 08:00:00' },
-  ],
+  ['改到早上8点', startingAt('2026-02-02 00:00:00'), { start_time: '2026-02-02 08:00:00' }],
   [
     '改到下午4点',
     { ...dentist, end_time: '2026-02-04 20:00:00' },
     { start_time: '2026-02-02 16:00:00', end_time: '2026-02-04 21:00:00' },
   ],
   ['推迟到1月30日', dentist, { start_time: '2026-01-30 15:00:00' }],
-  [
-    '改到晚上11点',
-    { ...withoutReminder, start_time: '2026-02-14 00:30:00' },
-    { start_time: '2026-02-14 23:00:00' },
-  ],
-  [
-    '改到5月3日',
-    { ...withoutReminder, start_time: '2027-05-01 11:00:00' },
-    { start_time: '2026-05-03 11:00:00' },
-  ],
+  ['改到晚上11点', startingAt('2026-02-14 00:30:00'), { start_time: '2026-02-14 23:00:00' }],
+  ['改到5月3日', startingAt('2027-05-01 11:00:00'), { start_time: '2026-05-03 11:00:00' }],
   ['改到今天早上8点', withoutReminder, { start_time: '2026-01-15 08:00:00' }],
   ['改到2月30日', dentist, { start_time: '2026-02-28 15:00:00' }],
   ['改成8点提醒我', withoutReminder, reminded(0, '08:00', 1)],
