@@ -36,8 +36,8 @@ export type * from './uploads'
 export interface Shell {
   plugins?: { [Name in keyof Plugins]?: Partial<Plugins[Name]> }
   /**
-   * Without them no speech is heard. Downloads by your own "native-upload-engine" never end, and long uploads only when the
-   * user returns.
+   * Without them no speech is heard. Downloads by your own "native-upload-engine" never end, and long uploads only when
+   * the user returns.
    */
   events?: Partial<NativeEventTarget>
   /** Opens the app's page in the phone's settings, where the user can change permissions. */

@@ -224,7 +224,9 @@ function isPlainMove(said: string, old: StoredKeyDay, changed: StoredKeyDay) {
   // "4点" may be in the afternoon or at night, and a time far from the old one may be the reminder's.
   const distance = day ? minutesOf(start) - minutesOf(before) : start.diff(before, 'minute')
   const nearby = (partOfDay ? 8 : day ? 0 : 2) * HOUR
-  return !hour || (minutesOf(before) > 0 && Math.abs(distance) <= nearby)
+  // At 0:00 it would have no time any more.
+  const hadAndHasTime = minutesOf(before) > 0 && minutesOf(start) > 0
+  return !hour || (hadAndHasTime && Math.abs(distance) <= nearby)
 }
 
 /** Whether nothing that was there is taken away, and moved at most by a plain order. */
