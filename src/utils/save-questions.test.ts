@@ -19,3 +19,17 @@ test.each([
   expect(takeOverChanges(form, versions, (one) => one)).toBe(isFree)
   expect(form).toEqual(read(saved))
 })
+
+test('what another phone changes once more is taken over again, but not over what was sent from here', () => {
+  const form = read('Xb')
+  const versions = { loaded: read('ab'), sent: [read('Xb')] }
+  for (const [stored, saved, isFree] of [
+    ['XY', 'XY', true],
+    ['XZ', 'XZ', true],
+    ['YZ', 'XZ', false],
+    ['YW', 'XW', false],
+  ] as const) {
+    expect(takeOverChanges(form, { ...versions, stored: read(stored) }, (one) => one)).toBe(isFree)
+    expect(form).toEqual(read(saved))
+  }
+})

@@ -74,21 +74,21 @@ export function lastKnownVersion<Form extends object>(
 }
 
 /**
- * Takes over into the form what was changed on another phone. Returns false if the user has changed the same
- * differently.
+ * Takes over into the form what was changed on another phone, and notes it in the known versions: from then on only later
+ * changes count. Returns false if the user has changed the same differently.
  */
 export function takeOverChanges<Form extends object>(
   form: Form,
   versions: Versions<Form>,
   versionOf: VersionOf<Form>,
 ): boolean {
-  const { stored } = versions
+  const { loaded, sent = [], stored } = versions
   const [own, theirs] = [versionOf(form), versionOf(stored)]
   const before = versionOf(lastKnownVersion(versions, versionOf))
   const changed = keysOf<Form>(theirs).filter(
     (key) => theirs[key] !== before[key] && theirs[key] !== own[key],
   )
   const free = changed.filter((key) => own[key] === before[key])
-  for (const key of free) form[key] = stored[key]
+  for (const key of free) for (const version of [form, loaded, ...sent]) version[key] = stored[key]
   return free.length === changed.length
 }

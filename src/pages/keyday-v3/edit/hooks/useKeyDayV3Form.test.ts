@@ -89,6 +89,30 @@ test.each([
   expect(buildUpdateRequest()).toMatchObject(saved ?? { day_type: DAY_TYPE.SOLAR, type: 0, recurrent: 0 })
 })
 
+test('a type from another phone still brings its repetition when the user gives up his date after the question', () => {
+  const { form, fillForm, takeOver, buildUpdateRequest } = makeForm()
+  fillForm(stored({ type: 1, recurrent: 4 }))
+  const { date } = form
+  const changed = stored({ type: 3, recurrent: 0 })
+  form.date = '2026-03-06'
+  expect(takeOver(changed)).toBe(false)
+  form.date = date
+  expect(takeOver(changed)).toBe(true)
+  expect(buildUpdateRequest()).toMatchObject({ type: 3, recurrent: 0 })
+})
+
+test('a repetition from another phone follows its type, also after a save without an answer', () => {
+  const { fillForm, takeOver, selectType, noteSent, buildUpdateRequest } = makeForm()
+  fillForm(stored({ type: 1, recurrent: 4 }))
+  selectType(2)
+  noteSent()
+  const changed = stored({ type: 3, recurrent: 0 })
+  expect(takeOver(changed)).toBe(false)
+  selectType(1)
+  expect(takeOver(changed)).toBe(true)
+  expect(buildUpdateRequest()).toMatchObject({ type: 3, recurrent: 0 })
+})
+
 test('images that were removed on another phone stay away, also if they came from here without an answer', () => {
   const { form, fillForm, takeOver, noteSent, buildUpdateRequest } = makeForm()
   const [second, here, there] = [IMAGES[1]!, 'https://a/here.jpg', 'https://a/there.jpg']
@@ -100,6 +124,18 @@ test('images that were removed on another phone stay away, also if they came fro
   noteSent()
   expect(takeOver(stored({ title: 'A', image_urls: [there] }))).toBe(true)
   expect(buildUpdateRequest().image_urls).toEqual([there])
+})
+
+test('what another phone takes back after a lost answer does not return', () => {
+  const { form, fillForm, takeOver, noteSent, buildUpdateRequest } = makeForm()
+  const before = { title: 'A', location: 'B', image_urls: [] }
+  fillForm(stored({ ...before, title: 'C' }))
+  form.title = 'A'
+  noteSent()
+  for (const changed of [{ location: 'D', image_urls: IMAGES }, {}]) {
+    expect(takeOver(stored({ ...before, ...changed }))).toBe(true)
+    expect(buildUpdateRequest()).toMatchObject({ ...before, ...changed })
+  }
 })
 
 async function openDetail(keyDay: ReturnType<typeof makeForm>): Promise<KeyDayDetailSync> {

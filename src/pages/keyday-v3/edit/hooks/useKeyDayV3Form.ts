@@ -176,7 +176,7 @@ export function useKeyDayV3Form() {
     const stored = shownFieldsOf(keyDay)
     const known = { loaded, sent, stored }
     const before = lastKnownVersion(known, versionOf)
-    const had = [before, ...arrivedVersions(known, versionOf)]
+    const had = [loaded, before, ...arrivedVersions(known, versionOf)]
     const wasStored = (image: UploadMediaItem) => had.some((version) => hasImage(version, image))
     // Images are compared one by one: both phones may have added and removed some.
     const here = written()
@@ -185,11 +185,12 @@ export function useKeyDayV3Form() {
       ...stored.images.filter((image) => !wasStored(image) && !hasImage(here, image)),
     ]
     Object.assign(form, { id: stored.id, sessionId: stored.sessionId, images })
-    const versions = { loaded: before, stored: { ...stored, images } }
-    const { recurrent } = form
+    const versions = { loaded: before, sent, stored: { ...stored, images } }
+    const repetitions = [form, before, ...sent].map((version) => ({ version, recurrent: version.recurrent }))
     const isFree = takeOverChanges<KeyDayFields>(form, versions, versionOf)
     // The repetition belongs to the type: without the other phone's type it isn't taken over either.
-    if (!isFree && form.type !== stored.type) form.recurrent = recurrent
+    if (!isFree && form.type !== stored.type)
+      for (const { version, recurrent } of repetitions) version.recurrent = recurrent
     // What both have changed is asked about again.
     loaded = isFree ? stored : { ...before, images: stored.images }
     openedIn = stored.currentCategoryId
