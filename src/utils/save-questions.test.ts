@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest'
-import { takeOverChanges } from './save-questions'
+import { expect, test, vi } from 'vitest'
+import { pause } from '@/kit/pause'
+import { runPages } from '@/testing/pages'
+import { touch } from '@/testing/touch'
+import { confirmOverwriting, confirmSavingAsNew, takeOverChanges } from './save-questions'
 
 const read = (text: string) => ({ title: text[0]!, place: text[1]! })
 
@@ -32,4 +35,23 @@ test('what another phone changes once more is taken over again, but not over wha
     expect(takeOverChanges(form, { ...versions, stored: read(stored) }, (one) => one)).toBe(isFree)
     expect(form).toEqual(read(saved))
   }
+})
+
+test('a second, impatient tap on "覆盖" does not answer the question that comes next', async () => {
+  await runPages({}, ['home'])
+  vi.useFakeTimers({ toFake: ['performance'] })
+  const answers: boolean[] = []
+  const ask = async (question: () => Promise<boolean>) => void answers.push(await question())
+  void ask(confirmOverwriting).then(() => ask(confirmSavingAsNew))
+  const button = () => [...document.querySelectorAll('button')].find((one) => one.innerText === '覆盖')
+  await expect.poll(button).toBeTruthy()
+  const { x, y, width, height } = button()!.getBoundingClientRect()
+  for (const count of [1, 1, 2]) {
+    await touch('touchStart', { x: x + width / 2, y: y + height / 2 })
+    await touch('touchEnd')
+    await pause(400)
+    expect(answers).toHaveLength(count)
+    vi.advanceTimersByTime(600)
+  }
+  vi.useRealTimers()
 })

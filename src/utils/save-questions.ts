@@ -2,18 +2,19 @@ import type { ModalOptions } from '@/kit/dialogs'
 import { ignoreSecondTap, SLOW_SECOND_TAP } from '@/kit/double-tap'
 import { toastHelper } from './toast'
 
-const ask = async (question: ModalOptions) => (await toastHelper.showModal(question)).confirm
+async function ask(question: ModalOptions): Promise<boolean> {
+  // It can open under the finger that has just answered another one.
+  ignoreSecondTap(SLOW_SECOND_TAP)
+  return (await toastHelper.showModal(question)).confirm
+}
 
 /** After a yes look again: another phone may have changed more while the question was open. */
-export function confirmOverwriting(): Promise<boolean> {
-  // Asked again, "覆盖" opens under the finger that has just tapped it.
-  ignoreSecondTap(SLOW_SECOND_TAP)
-  return ask({
+export const confirmOverwriting = (): Promise<boolean> =>
+  ask({
     title: '内容已在其他设备上更改',
     content: '继续保存会覆盖那里的更改。',
     confirmText: '覆盖',
   })
-}
 
 /** False if the new text becomes a moment of its own, undefined if the question was closed without an answer. */
 export async function confirmUpdatingSaved(): Promise<boolean | undefined> {
