@@ -16,6 +16,8 @@ export const service = {
   answers: {} as Record<string, unknown>,
   /** As an answer: it is lost on the way, so that the service may have acted. */
   LOST: Symbol('lost'),
+  /** As an answer: what is asked for was deleted. */
+  GONE: Symbol('gone'),
   /** As an answer: the service doesn't know the session. */
   SIGNED_OUT: Symbol('signed out'),
   delay: 0,
@@ -36,6 +38,7 @@ export function startService(): void {
       const answer = service.answers[name]
       const data = await (typeof answer === 'function' ? answer() : answer)
       if (data === service.LOST) return { code: NO_ANSWER, message: '' }
+      if (data === service.GONE) return { code: 404, message: '' }
       if (data === service.SIGNED_OUT) return { code: 401, message: '' }
       return data ? { code: 200, data } : { code: 500, message: '服务异常' }
     },

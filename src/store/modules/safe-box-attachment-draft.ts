@@ -28,7 +28,7 @@ interface SafeBoxAttachmentDraft {
   remoteUrl: string
   /** Why it could not be attached. */
   errorMessage: string
-  /** The run of the app in which it was chosen. */
+  /** The run of the app in which it was added last. */
   run: string
   /** The user doesn't want to see its failure any more. */
   isDismissed: boolean
@@ -47,6 +47,8 @@ declare module '@/kit/bus' {
   interface BusEvents {
     /** The service has attached a file to a vault item. */
     'vault-attachment-saved': { safeBoxFileId: string; taskId: string; attachment: VaultAttachment }
+    /** Another phone has deleted a vault item. Its drafts end, unless a listener makes them wait for a new one. */
+    'vault-item-gone': { safeBoxFileId: string }
   }
 }
 
@@ -73,11 +75,11 @@ export const useSafeBoxAttachmentDraftStore = defineStore(
       items: UploadMediaItem[],
       target: Pick<SafeBoxAttachmentDraft, 'safeBoxFileId' | 'safeBoxFileTitle'>,
     ): void {
-      const userId = user.userInfo?.id ?? ''
-      const fresh = { run, userId, remoteUrl: '', errorMessage: '', isDismissed: false }
+      const unset = { userId: user.userInfo?.id ?? '', remoteUrl: '' }
+      const fresh = { ...target, run, errorMessage: '', isDismissed: false }
       for (const item of items) {
         if (isStored(item)) continue
-        drafts.value[item.id] = { taskId: item.id, item, ...fresh, ...drafts.value[item.id], ...target }
+        drafts.value[item.id] = { taskId: item.id, item, ...unset, ...drafts.value[item.id], ...fresh }
       }
     }
 
@@ -132,7 +134,9 @@ export const useSafeBoxAttachmentDraftStore = defineStore(
         if (draft) draft.errorMessage = error.code === NO_ANSWER ? '网络开小差了' : refusal
         return
       }
-      // Attached, or the vault item was deleted.
+      if (error) bus.emit('vault-item-gone', { safeBoxFileId })
+      // An editor keeps it for a new item.
+      if (drafts.value[taskId]?.safeBoxFileId === '') return
       await removeDrafts([taskId])
       const attachment = (saved && attachmentsOf(saved)[0]) ?? item
       if (!error) bus.emit('vault-attachment-saved', { safeBoxFileId, taskId, attachment })

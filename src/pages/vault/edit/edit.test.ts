@@ -1,11 +1,13 @@
 import '@/kit/stand-ins'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { nextTick } from 'vue'
+import { bus } from '@/kit/bus'
 import { controls } from '@/kit/controls'
 import { files } from '@/kit/files'
 import { PICKED } from '@/kit/media'
 import { navigateTo } from '@/kit/pages'
 import { pause } from '@/kit/pause'
+import { useUploadTaskStore } from '@/store/modules/native-upload-engine-store'
 import { useSafeBoxAttachmentDraftStore } from '@/store/modules/safe-box-attachment-draft'
 import { useSafeVaultStore } from '@/store/modules/safe-vault'
 import { useUserStore } from '@/store/modules/user'
@@ -97,6 +99,34 @@ test('what another phone attaches while the user is asked about overwriting stay
   await expect.poll(() => service.requests.save).toMatchObject({ title: '丙', files: [{ name: '2' }] })
   // The title has changed twice, so the question came twice.
   expect(answers).toEqual([])
+})
+
+test('files added to an item that another phone has deleted become part of the new one', async () => {
+  service.answers.info = { file: { id: '7', title: '护照' } }
+  await openEditor('?id=7')
+  await expect.poll(() => document.querySelector('input')!.value).toBe('护照')
+  Object.assign(service.answers, { info: service.GONE, save: { id: '8' } })
+  press('附件')
+  await expect.poll(targets).toEqual(['7', '7', '7'])
+  const store = useSafeBoxAttachmentDraftStore()
+  // One was chosen before the app was started again.
+  Object.values(store.drafts)[0]!.run = 'earlier'
+  const { tasks } = useUploadTaskStore()
+  for (const taskId of Object.keys(store.drafts)) {
+    const ended = { state: 'success', url: `https://a/${taskId}`, errorCode: '', errorMessage: '' } as const
+    await expect.poll(() => tasks[taskId]).toBeTruthy()
+    Object.assign(tasks[taskId]!, ended)
+    bus.emit('tos-upload-task-terminal', { taskId, ...ended })
+  }
+  await expect.poll(() => store.failedFiles.length).toBe(3)
+  bus.emit('vault-item-gone', { safeBoxFileId: 'another' })
+  expect(targets()).toEqual(['7', '7', '7'])
+  service.answers.add = service.GONE
+  for (const _ of ['attached in vain', 'waiting for the new item']) await store.attachAll()
+  expect(targets()).toEqual(['', '', ''])
+  controls.set('dialogs.showModal', { answer: { confirm: true } })
+  tap('保存')
+  await expect.poll(() => service.requests.save).toMatchObject({ id: undefined, files: [{}, {}, {}] })
 })
 
 test('"确认退出" ends an upload that was tried again, but keeps what had failed on an earlier visit', async () => {

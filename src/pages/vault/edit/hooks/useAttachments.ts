@@ -109,6 +109,13 @@ export function useAttachments(fileId: () => string, title: () => string) {
     items.value = items.value.map((item) => (item.id === taskId ? attachment : item))
   })
 
+  // The next save asks whether all becomes a new item: the uploaded files wait for that.
+  bus.on('vault-item-gone', ({ safeBoxFileId }) => {
+    if (safeBoxFileId !== fileId()) return
+    const uploaded = items.value.filter(({ id }) => drafts.drafts[id]?.remoteUrl)
+    drafts.addDrafts(uploaded, { safeBoxFileId: '', safeBoxFileTitle: title() })
+  })
+
   const urlOf = (item: VaultAttachment) =>
     isStored(item) ? item.url : drafts.drafts[item.id]?.remoteUrl || uploader.getRemoteUrl(item.id)
   const addressOf = (item: VaultAttachment) => plainAddress(urlOf(item))
