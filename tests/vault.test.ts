@@ -272,7 +272,13 @@ test('files keep their order, open by their names, and no field stays under the 
   await player.waitFor({ state: 'detached' })
   await detail(phone).getByText('b.avi').click()
   const unreadable = onPage(phone, 'pages/vault/file-preview')
-  await unreadable.getByText('安全导出').waitFor()
+  for (const _ of ['once', 'again']) {
+    const downloading = phone.waitForEvent('download')
+    await unreadable.getByText('安全导出').click()
+    const download = await downloading
+    expect(download.suggestedFilename()).toBe('b.avi')
+    expect(await readFile(await download.path(), 'utf8')).toBe('damaged')
+  }
   await phone.goBack()
   await unreadable.waitFor({ state: 'detached' })
   await phone.goBack()

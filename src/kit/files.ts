@@ -91,6 +91,15 @@ async function openDocument(path: string): Promise<void> {
   if (!window.open(address, '_blank')) throw new KitFailure('openDocument:fail cannot open')
 }
 
+/** Saves a copy for the user. In a browser it is downloaded. */
+async function saveForUser(path: string, name = path.split('/').at(-1)!): Promise<void> {
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(await read(path))
+  link.download = name
+  link.click()
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+}
+
 export const files = {
   toAbsolute: controlled('files.toAbsolute', toAbsolute),
   toAppPath: controlled('files.toAppPath', toAppPath),
@@ -115,6 +124,7 @@ export const files = {
   ),
   clearCache: controlledAsync('files.clearCache', clearCache),
   openDocument: controlledAsync('files.openDocument', openDocument),
+  saveForUser: controlledAsync('files.saveForUser', saveForUser),
 }
 
 const objectUrls = new Map<string, string>()

@@ -33,33 +33,35 @@ async function openElsewhere(path: string): Promise<boolean> {
 export function useFileExport() {
   const { waitFor } = useThisPage()
   const { isDownloading, progress, startDownload } = useTosDownloader()
-  let isOpening = false
+  let isExporting = false
 
-  /** Returns the path on the phone, or undefined after a failure, which it has shown. */
-  async function download(url: string, fileName: string): Promise<string | undefined> {
-    if (isDownloading.value) return void toast('正在下载，请稍候')
+  /** Returns the path on the phone. */
+  async function download(url: string, fileName: string): Promise<string> {
     const { bucket, ...target } = buildDownloadTarget(url)
     if (await files.exists(target.savePath)) return target.savePath
-    try {
-      const file = startDownload({ ...target, bucket: bucket || undefined, fileName })
-      const hasBegun = until(progress).toMatch((percent) => percent > 0)
-      await waitFor('准备下载...', Promise.race([file, hasBegun]), false)
-      return await file
-    } catch (error) {
-      return void toast((error as Error).message || 'TOS 下载失败，请稍后重试')
-    }
+    const file = startDownload({ ...target, bucket: bucket || undefined, fileName })
+    const hasBegun = until(progress).toMatch((percent) => percent > 0)
+    await waitFor('准备下载...', Promise.race([file, hasBegun]), false)
+    return file
   }
 
   async function exportFile(url: string, name: string): Promise<void> {
-    const path = await download(url, name)
-    if (!path) return
-    if (!isPdfForOtherApp(name)) return toast('已保存到应用下载目录', 'success')
+    if (isDownloading.value) return toast('正在下载，请稍候')
     // The second tap of a double tap.
-    if (isOpening) return
-    isOpening = true
-    const isOpen = await openElsewhere(path)
-    isOpening = false
-    toast(isOpen ? '导出成功' : '文件已下载', 'success')
+    if (isExporting) return
+    isExporting = true
+    try {
+      const path = await download(url, name)
+      const isPdf = isPdfForOtherApp(name)
+      const isOpen = isPdf && (await openElsewhere(path))
+      // Only the build's own engine saves it here, where the user can't look.
+      if (!isOpen && (await files.exists(path))) await files.saveForUser(path, name)
+      toast(isOpen ? '导出成功' : isPdf ? '文件已下载' : '已保存到应用下载目录', 'success')
+    } catch (error) {
+      toast((error as Error).message || 'TOS 下载失败，请稍后重试')
+    } finally {
+      isExporting = false
+    }
   }
 
   return { isDownloading, progress, exportFile }

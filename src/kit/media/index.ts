@@ -91,11 +91,4 @@ export const previewImage = controlledAsync(
   },
 )
 
-/** In a browser the file is downloaded. */
-export const saveToAlbum = controlledAsync('media.saveToAlbum', async (path: string): Promise<void> => {
-  const link = document.createElement('a')
-  link.href = URL.createObjectURL(await files.read(path))
-  link.download = path.split('/').at(-1)!
-  link.click()
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
-})
+export const saveToAlbum = controlledAsync('media.saveToAlbum', files.saveForUser)
