@@ -1,7 +1,9 @@
+import { until } from '@vueuse/core'
 import { logger } from '@/kit/log'
 import { type Facility, IOS_STATUS, openAppSettings, permissions } from '@/kit/permissions'
 import { info, notificationsAllowed, platform } from '@/kit/system'
 import { useAppLockStore } from '@/store/modules/app-lock'
+import { useUserStore } from '@/store/modules/user'
 import { toastHelper } from '@/utils/toast'
 
 export type PermissionKind = Facility
@@ -119,9 +121,18 @@ export async function ensurePermission(
   return false
 }
 
-/** Says which permission is missing and offers to open the settings. The return from there is locked. */
-export const offerAppSettings = (...request: Parameters<typeof askToOpenSettings>): void =>
-  void askToOpenSettings(...request).then((isConfirmed) => isConfirmed && openAppSettings())
+/**
+ * Says which permission is missing and offers to open the settings. The return from there is locked. If the lock closes
+ * the question, it is asked again after unlocking.
+ */
+export async function offerAppSettings(...request: Parameters<typeof askToOpenSettings>): Promise<void> {
+  if (await askToOpenSettings(...request)) return openAppSettings()
+  const [lock, user] = [useAppLockStore(), useUserStore()]
+  if (!lock.isResumeAuthActive) return
+  await until(() => lock.isResumeAuthActive).toBe(false)
+  // The end of the session opens the lock too.
+  if (user.token) await offerAppSettings(...request)
+}
 
 /** Like `ensurePermission`, but the dialog isn't awaited, and the return from the settings is locked. */
 export async function ensurePermissionUnguarded(
@@ -130,6 +141,6 @@ export async function ensurePermissionUnguarded(
   content?: string,
 ): Promise<boolean> {
   if (await requestPermission(kind)) return true
-  offerAppSettings(kind, title, content)
+  void offerAppSettings(kind, title, content)
   return false
 }

@@ -65,15 +65,22 @@ test('Android: an entry whose alarm is refused is taken back', async () => {
 })
 
 test.each([
-  ['android', 'android.query', [{ _id: 1, visible: '0', account_name: '工作' }], '未找到可用日历账户'],
-  ['android', 'android.insert', '', '插入事件失败'],
-  ['ios', 'Uni-Calendar.addEvent', { success: false, error: '磁盘已满' }, '磁盘已满'],
-  ['ios', 'Uni-Calendar.addEvent', { success: true }, 'iOS保存日历事件失败'],
-  ['ios', 'Uni-Calendar.addEvent', { success: false, error: 'Access denied' }, undefined],
-  ['web', 'unused', undefined, '暂不支持此平台'],
-])('on %s, when %s answers %o, the user reads %s', async (platform, operation, answer, message) => {
+  ['android', 'calendar-provider', { missing: true }, '未找到可用日历账户'],
+  [
+    'android',
+    'android.query',
+    { answer: [{ _id: 1, visible: '0', account_name: '工作' }] },
+    '未找到可用日历账户',
+  ],
+  ['android', 'android.insert', { answer: '' }, '插入事件失败'],
+  ['ios', 'Uni-Calendar.addEvent', { answer: { success: false, error: '磁盘已满' } }, '磁盘已满'],
+  ['ios', 'Uni-Calendar.addEvent', { answer: { success: true } }, 'iOS保存日历事件失败'],
+  ['ios', 'Uni-Calendar.addEvent', { answer: { success: false, error: 'Access denied' } }, undefined],
+  ['android', 'calendar-provider.query', { answer: undefined }, undefined],
+  ['web', 'unused', {}, '暂不支持此平台'],
+])('on %s, when %s does %o, the user reads %s', async (platform, operation, behaviour, message) => {
   controls.set('system.device', { answer: { platform } })
-  controls.set(operation, { answer })
+  controls.set(operation, behaviour)
   controls.set('dialogs.showModal', { answer: { confirm: true } })
   const openSettings = vi.fn()
   window.mivraShell = { openSettings }

@@ -44,9 +44,13 @@ const IOS_MODULE = 'Uni-Calendar'
 const ACCESS_TIMEOUT = 120_000
 const DENIAL = /denied|restricted|拒绝|限制|未授权/
 
-async function addOnAndroid(input: CalendarEventInput): Promise<string | undefined> {
+async function addOnAndroid(input: CalendarEventInput, isSilent: boolean): Promise<string | undefined> {
   if (!(await ensurePermissionUnguarded('calendar', PERMISSION_TITLE, TO_ADD))) return undefined
-  const calendars = await android.query(CALENDARS, ACCESS_TIMEOUT).catch(() => [])
+  if (!plugin('calendar-provider')) throw new Error('未找到可用日历账户')
+  // The phone may ask the user only here. After a refusal it answers nothing.
+  const calendars = await android.query(CALENDARS, ACCESS_TIMEOUT).catch(() => undefined)
+  if (!calendars && !isSilent) void offerAppSettings('calendar', PERMISSION_TITLE, TO_ADD)
+  if (!calendars) return undefined
   const calendar = calendars.find(({ visible, account_name }) => String(visible) === '1' && account_name)
   if (!calendar) throw new Error('未找到可用日历账户')
 
@@ -95,14 +99,14 @@ async function addOnIos(input: CalendarEventInput, isSilent: boolean): Promise<s
   if (answer?.success && answer.eventId) return answer.eventId
   const reason = answer?.error || 'iOS保存日历事件失败'
   if (!DENIAL.test(reason)) throw new Error(reason)
-  if (!isSilent) offerAppSettings('calendar', PERMISSION_TITLE, TO_ADD)
+  if (!isSilent) void offerAppSettings('calendar', PERMISSION_TITLE, TO_ADD)
   return undefined
 }
 
 async function removeOnIos(eventId: string, isSilent: boolean): Promise<boolean | undefined> {
   const answer = await askPlugin(IOS_MODULE, 'removeEvent', [{ eventId }], ACCESS_TIMEOUT)
   if (!DENIAL.test(answer?.error ?? '')) return answer?.success === true
-  if (!isSilent) offerAppSettings('calendar', PERMISSION_TITLE, TO_REMOVE)
+  if (!isSilent) void offerAppSettings('calendar', PERMISSION_TITLE, TO_REMOVE)
   return undefined
 }
 

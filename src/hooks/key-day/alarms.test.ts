@@ -3,7 +3,10 @@ import { type KeyDay, RECURRENT, REMINDER_TYPE } from '@contract/key-days'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { controls } from '@/kit/controls'
+import { loadDialogs } from '@/kit/dialogs'
+import { closeLayers } from '@/kit/layers'
 import { pause } from '@/kit/pause'
+import { useAppLockStore } from '@/store/modules/app-lock'
 import { useUserStore } from '@/store/modules/user'
 import { service, startService, toasts } from '@/testing/pages'
 import { retryAlarms, writeAlarm } from './alarms'
@@ -76,6 +79,30 @@ test('an iPhone that has closed its calendar says so once, and the alarm is remo
 
   controls.set('Uni-Calendar.addEvent', denied)
   expect(await writeAlarm('1', { ...keyDay, reminder })).toBe('asked')
+  await retry({ ...keyDay, reminder })
+  expect(dialogs()).toBe(2)
+  controls.reset()
+})
+
+test('whoever has left the app reads once, after unlocking it, that his alarm is not set', async () => {
+  localStorage.removeItem('mivra-calendar')
+  setActivePinia(createPinia())
+  startService()
+  controls.forget()
+  controls.set('permissions.calendar', { answer: 'blocked' })
+  const lock = useAppLockStore()
+  useUserStore().setToken('token')
+  await loadDialogs()
+  expect(await writeAlarm('1', { ...keyDay, reminder })).toBe('asked')
+  lock.setResumeAuthActive(true)
+  closeLayers()
+  await pause(50)
+  expect(dialogs()).toBe(1)
+  controls.set('dialogs.showModal', { answer: { cancel: true } })
+  lock.unlock()
+  await retry({ ...keyDay, reminder })
+  lock.setResumeAuthActive(true)
+  lock.unlock()
   await retry({ ...keyDay, reminder })
   expect(dialogs()).toBe(2)
   controls.reset()
