@@ -13,7 +13,10 @@ export type Recurrent = ValueOf<typeof RECURRENT>
 export const TIME_DIRECTION = { UNKNOWN: 0, UPCOMING: 1, PAST: 2 } as const
 export type TimeDirection = ValueOf<typeof TIME_DIRECTION>
 
-/** `UNKNOWN` is an ordinary key day, `PENDING` lacks information, `ANALYZED` waits to be confirmed. */
+/**
+ * `UNKNOWN` is an ordinary key day, `PENDING` lacks information, `ANALYZED` waits to be confirmed: until then the service
+ * reminds of it as it was and as it may be.
+ */
 export const KEY_DAY_AI_STATUS = { UNKNOWN: 0, ANALYZING: 1, PENDING: 2, ANALYZED: 3, FAILED: 4 } as const
 export type KeyDayAiStatus = ValueOf<typeof KEY_DAY_AI_STATUS>
 

@@ -1,4 +1,3 @@
-import { KEY_DAY_AI_STATUS } from '../../contract/key-days'
 import { USER_RELATION_TYPE, type UserRelationType } from '../../contract/people'
 import { GENDER } from '../../contract/profile'
 import {
@@ -12,7 +11,7 @@ import {
 import type { StoredMoment } from '../records/records'
 import { call, type Caller, type Handlers } from './call'
 import { flag, id, list, maybe, oneOf, paged, text } from './forms'
-import { keyDayView, visibleKeyDays } from './key-days/key-days'
+import { confirmedOf, keyDayView, visibleKeyDays } from './key-days/key-days'
 import { matches, rememberKeyword } from './keywords'
 import { local } from './local-time'
 import { byMomentTime, momentPage, ownMoments, stories } from './moments/feeds'
@@ -64,10 +63,12 @@ function peopleFound(caller: Caller, { keyword, gender, relation_type, ...reques
 export const search: Handlers<SearchCalls> = {
   'search/site/keyword': call({ keyword: text }, ({ keyword }, caller) => {
     rememberKeyword(caller, SEARCH_KEYWORD_BIZ.SITE, keyword)
-    const keyDays = visibleKeyDays(caller).filter(
-      ({ ai_status, is_private, title, content, location }) =>
-        ai_status === KEY_DAY_AI_STATUS.UNKNOWN && !is_private && matches(keyword, title, content, location),
-    )
+    const keyDays = visibleKeyDays(caller)
+      .flatMap(confirmedOf)
+      .filter(
+        ({ is_private, title, content, location }) =>
+          !is_private && matches(keyword, title, content, location),
+      )
     return {
       private_moments: views(caller, ownMatching(caller, keyword)),
       key_days: keyDays.map((keyDay) => keyDayView(caller, keyDay)),

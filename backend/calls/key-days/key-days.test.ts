@@ -105,25 +105,44 @@ it('counts "明天" from the day on which it was said', async () => {
   }
 })
 
-it('reminds of a key day as it was until its owner confirms what was recognised', async () => {
+it('reminds of a key day as it was, and as it may be, until its owner confirms what was recognised', async () => {
   const start_time = writeTime(todayAt(Date.now() / 1000).add(1, 'day'))
   const reminder = { advance_day: 0, time: '00:00', reminder_types: [REMINDER_TYPE.SMS] }
   const visit = { type: KEY_DAY_TYPE.SCHEDULE, content: '', location: '', start_time, reminder } as const
-  for (const [title, is_private] of [
-    ['复诊', 0],
-    ['约会', 1],
-  ] as const) {
-    await app.ask('key_day/update', { id: '', image_urls: [], ...visit, title, is_private })
-    const { session_id } = services.backend.state.keyDays.find((keyDay) => keyDay.title === title)!
-    await app.ask('key_day/publish', { text: '改到下周', is_private: 0, session_id })
+  const later = {
+    start_time: writeTime(readTime(start_time).add(5, 'day')),
+    reminder: { ...reminder, reminder_types: [REMINDER_TYPE.ALARM_CLOCK] },
   }
+  for (const [title, is_private, text, values] of [
+    ['复诊', 0, '改到下周', {}],
+    ['约会', 1, '改到下周', {}],
+    ['理发', 0, '改到明天', later],
+    ['密会', 1, '改到明天', later],
+    // Both versions are due at midnight.
+    ['面试', 0, '改到晚上9点', { start_time: start_time.replace('00:', '09:') }],
+  ] as const) {
+    await app.ask('key_day/update', { id: '', image_urls: [], ...visit, ...values, title, is_private })
+    const { session_id } = services.backend.state.keyDays.find((keyDay) => keyDay.title === title)!
+    await app.ask('key_day/publish', { text, is_private: 0, session_id })
+  }
+  expect(await app.ask('search/site/keyword', { keyword: '理发' })).toMatchObject({
+    key_days: [{ start_time: later.start_time }],
+  })
   const eachDay = { recurrent: RECURRENT.DAILY, reminder: { ...reminder, advance_day: 1 } }
   await app.ask('key_day/update', { id: '', image_urls: [], ...visit, title: '晨跑', ...eachDay })
   await services.app().post('/stand-in/clock', { offset: 36 * 3600_000 })
   sendReminders(services.backend)
+  const { keyDays, outbox } = services.backend.state
+  const texts = outbox.values().map(({ text }) => text)
+  // Another hour of a day that he was reminded of brings no second reminder.
+  const { id } = keyDays.find(({ title }) => title === '晨跑')!
+  keyDays.change(id, { start_time: start_time.replace('00:', '07:') })
+  sendReminders(services.backend)
+  expect(outbox.size).toBe(texts.length)
   await services.app().post('/stand-in/clock', { offset: 0 })
-  const texts = services.backend.state.outbox.values().map(({ text }) => text)
-  expect(texts.join()).toMatch(/复诊.*私密日程/)
+  expect(texts.join()).toMatch(
+    /复诊：.*私密日程：.*理发（待确认）：.*私密日程（待确认）：.*面试：.* 09:00.*面试（待确认）：.* 21:00/,
+  )
   const inTwoDays = todayAt(Date.now() / 1000 + 36 * 3600).add(1, 'day')
   expect(texts.join()).toContain(`晨跑：${inTwoDays.format('M月D日')}`)
 })

@@ -52,17 +52,17 @@ export const newKeyDay = (owner: string, now: number): StoredKeyDay => ({
 })
 
 /** A key day without what its owner hasn't confirmed yet. What he has made private since stays so. */
-export function confirmedOf(keyDay: StoredKeyDay): StoredKeyDay | undefined {
+export function confirmedOf(keyDay: StoredKeyDay): StoredKeyDay[] {
   const { ai_status, before, is_private } = keyDay
-  if (!ai_status) return keyDay
-  return before && { ...before, is_private: before.is_private || is_private }
+  if (!ai_status) return [keyDay]
+  return before ? [{ ...before, is_private: before.is_private || is_private }] : []
 }
 
 /** What the caller may see: an heir what is shared, as its owner has confirmed it. */
 export const visibleKeyDays = ({ state, owner, isHeir }: Caller): StoredKeyDay[] => {
   const own = state.keyDays.filter((keyDay) => keyDay.owner === owner.id)
   if (!isHeir) return own
-  return own.flatMap((keyDay) => confirmedOf(keyDay) ?? []).filter((keyDay) => isKeyDayShared(state, keyDay))
+  return own.flatMap(confirmedOf).filter((keyDay) => isKeyDayShared(state, keyDay))
 }
 
 /** What the user sets by hand also holds if he then cancels what was recognised. */
@@ -265,7 +265,7 @@ export const keyDays: Handlers<KeyDayCalls> = {
     // The first answer counts: this one comes from an old screen, or a second time.
     if (keyDay.ai_status === KEY_DAY_AI_STATUS.UNKNOWN) return
     if (!is_confirm) {
-      const former = confirmedOf(keyDay)
+      const [former] = confirmedOf(keyDay)
       // Its category may have been deleted meanwhile.
       const category = ownCategory(caller, former?.category ?? '')
       const is_withheld = keyDay.is_withheld || isCategoryGone(caller, former?.category)
