@@ -103,6 +103,7 @@ it.each([
   ['结束后提醒我吃药', withoutReminder, { content: '结束后提醒我吃药', ...reminded(0, '10:00', 1) }],
   ['下午提醒我吃药', dentist, { content: '下午提醒我吃药' }],
   ['改到晚上8点', { ...dentist, recurrent: 1 }, { start_time: '2026-02-02 20:00:00' }],
+  ['改到4点，3点医生有手术', dentist, { content: '3点医生有手术' }],
   ['不对，是20号', dentist, { start_time: '2026-02-20 15:00:00' }],
   ['提前到30号', dentist, { start_time: '2026-01-30 15:00:00' }],
   ['改到9月27日', birthday, { start_time: '1950-11-06 00:00:00', day_type: 1 }],

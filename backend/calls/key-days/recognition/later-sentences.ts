@@ -38,7 +38,7 @@ import {
 
 /** They say nothing by themselves: "那时间就改到4点吧，谢谢" is "4点". But "晚上8点也吃药" is more than that. */
 const FILLERS =
-  /[那就请只把是在了吧行嗯设定]|麻烦|帮我|还是?|加上?|改回|提前到|一?个|时间|日期|不对|[说记搞]错|应该|好的?|谢谢你?|[^\p{L}\p{N}]/gu
+  /[那就请只把是在了吧行嗯啊哦呀哈嘛设置定]|麻烦|帮我|还是?|加上?|改回|提前到|一?个|时间|日期|不对|[说记搞]错|应该|好的?|谢谢你?|[^\p{L}\p{N}]/gu
 const isAllUnderstood = ({ title }: Sentence) => !titleOf(title).replace(FILLERS, '')
 /** With other words they ask for something that no rule carries out: "取消看牙医". */
 const COMMANDS = /改|[农阴公阳]历|换[成到]|取消|推迟|提前|提醒|关[掉了闭]|删|不[要用].*闹钟/
@@ -190,7 +190,7 @@ const CLOCK = String.raw`(早上|上午|中午|下午|晚上)?(\d+点)(?:半|\d+
 
 /** "加个短信提醒", "提前3天晚上8点提醒我", "提醒我带红包" */
 const PLAIN_REQUEST = new RegExp(
-  String.raw`^(?:请|麻烦|帮我|记得|再|加上?|设|定|一?个)*(?:提前\d+个?(?:天|小时|分钟))?(?:${CLOCK})?` +
+  String.raw`^(?:请|麻烦|帮我|记得|再|加上?|设置?|定|一?个)*(?:提前\d+个?(?:天|小时|分钟))?(?:${CLOCK})?` +
     String.raw`[用发打]?(?:(?:短信|电话|闹钟)[和跟加及、]?)*提醒(?:(?:我|一下)+[^\d天周月不]*|[吧了，。！!\s]*)$`,
 )
 
@@ -232,7 +232,9 @@ function isPlainMove(said: string, old: StoredKeyDay, changed: StoredKeyDay) {
 /** Whether nothing that was there is taken away, and moved at most by a plain order. */
 function isSure(said: string, old: StoredKeyDay, changed: StoredKeyDay, now: number) {
   const { content, reminder, recurrent, start_time } = changed
-  if (isDeepStrictEqual({ ...old, content }, changed)) return true
+  // "改到明天，今天没空" has moved nothing: the reason names the old day.
+  const isMoveLost = content !== old.content && /[改换挪推][到成为迟]/.test(said)
+  if (isDeepStrictEqual({ ...old, content }, changed)) return !isMoveLost
   const start = readTime(start_time)
   const next = reminder ? dueAt(start, reminder) : start
   if (!recurrent && !next.isAfter(clockAt(now))) return false
