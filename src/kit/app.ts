@@ -53,6 +53,8 @@ export async function runApp(app: App, entryPage: string): Promise<void> {
     isInFront = true
     callAll(shows)
   })
+  // It may have changed during the start, when nobody listened.
+  isAppSeen.value = !document.hidden
   document.addEventListener('visibilitychange', () => (document.hidden ? toBack() : toFront()))
   window.addEventListener('pagehide', () => callAll(exits))
   listenToBackKey()
