@@ -20,10 +20,10 @@ export type * from './uploads'
  *   notifications.
  * - The page hears by "visibilitychange" that the app goes or returns: else it never locks. A question of the system
  *   doesn't count.
- * - The back key goes back in the history, which begins with the app. `window.close()` ends the app: web views may need
- *   one from the shell.
- * - `window.open` opens another app, and returns null if nothing has opened. A link with `download` saves a picture.
- *   Both may get a "blob:…" address, which only a script of the page can load.
+ * - The back key runs `history.back()` in the page: the web view's own "back" skips what opened before the first touch.
+ *   The history begins with the app. `window.close()` ends the app: web views may need one from the shell.
+ * - `window.open` opens another app, and returns null if nothing has opened. A link with `download` saves a file for the
+ *   user, a picture in his album. Both may get a "blob:…" address, which only a script of the page can load.
  *
  * Every part of the shell may be missing, also a single method. The build has its own "animation", "gesture-binding",
  * "picture-selector", "native-upload-engine" and "UniConfirmDialogModule": a plugin of the shell replaces one as a
@@ -42,7 +42,10 @@ export interface Shell {
   events?: Partial<NativeEventTarget>
   /** Opens the app's page in the phone's settings, where the user can change permissions. */
   openSettings?(): void
-  /** Where the web view can load a file that a plugin has named or saved, also by `fetch`; '' if there is none. */
+  /**
+   * Where the web view can load a file that a plugin has named or saved, also by `fetch`; '' if there is none. Drafts keep
+   * such paths: they must still lead to the file after an update, though that moves an iPhone's folders.
+   */
   addressOf?(path: LocalPath): string
 }
 

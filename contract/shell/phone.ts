@@ -95,7 +95,10 @@ export interface CarrierAnswer {
   appId?: string
 }
 
-/** Sign-in with the number of the SIM card, on the carrier's own page. */
+/**
+ * Sign-in with the number of the SIM card, on the carrier's own page. The services in `backend` take only a `token` made by
+ * `quickLoginToken`.
+ */
 export interface CarrierLoginPlugin {
   init(options: { appId: string }, answer: (answer: CarrierAnswer) => void): void
   /** A success brings `phoneNumber` and `carrier`. */
@@ -141,7 +144,7 @@ export type IdentifierModule = Partial<
 >
 
 export interface PushMessage {
-  /** `action` "navigate" opens a `page`, "switchTab" a `tab`. */
+  /** `action` "navigate" opens a `page`, by its route and query. "switchTab" does nothing yet. */
   custom?: { action?: string; params?: { page?: string; tab?: string } }
 }
 
@@ -163,7 +166,7 @@ export interface PushPlugin {
 }
 
 export interface ScreenGuard {
-  /** Also for the app's picture in the list of running apps. */
+  /** Also for the app's picture in the list of running apps. If you reload the page yourself, allow screenshots first. */
   forbidScreenshots(isForbidden: boolean): void
 }
 

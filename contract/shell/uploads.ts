@@ -27,6 +27,10 @@ export interface TaskSnapshot {
   size: number
   fileName: string
   mimeType: string
+  /**
+   * One of the request's `mediaTypes`: a picture that was chosen as a "file" is a "file". A `UriRequest` has none: there
+   * the `mimeType` tells.
+   */
   mediaType: TransferKind
   isKms: boolean
   retryable: boolean
@@ -148,15 +152,21 @@ type Answer<Record = EngineAnswer> = (answer: Record | JsonOf<Record>) => void
 /** Picks, uploads and downloads files, also while the app is in the background. Tasks outlive the app's run. */
 export interface UploadEnginePlugin {
   getCapabilities(answer: Answer<EngineCapabilities>): void
-  /** The tasks wait for `startTasks`. After a cancel there are none; without a list another picker opens. */
+  /**
+   * The tasks wait for `startTasks`. After a cancel there are none; without a list another picker opens.
+   *
+   * Copy large files after the answer, in the state "staging": the app shows nothing before, and may call `startTasks`
+   * meanwhile. `previewUri` and `thumbPath` must load from the answer on. If the phone ends the app while the user chooses,
+   * the next start removes the tasks: so copy what the camera takes to the album, but nothing for the vault (`isKms`).
+   */
   pickAndCreateTasks(request: JsonOf<PickRequest>, answer: Answer<CreatedTasks>): void
   /** One task for each file, in order, with the ids given. Copies "blob:…" files: they end with the app's run. */
   createTasksFromUris(request: JsonOf<UriRequest>, answer: Answer<CreatedTasks>): void
   /** All tasks that weren't cleared. One whose transfer has died, also with the phone, is an "error". */
   getTaskSnapshot(answer: Answer<EngineAnswer & { tasks?: TaskSnapshot[] }>): void
   /**
-   * Pictures leave as JPEG, without place and camera data. A failed task can be started again, and is no "error" any more
-   * when this answers. Events before that don't count.
+   * An "image" whose `objectKey` ends with ".jpg" leaves as JPEG, without place and camera data; all else leaves unchanged.
+   * A failed task can be started again, and is no "error" any more when this answers. Events before that don't count.
    */
   startTasks(request: JsonOf<StartRequest>, answer: Answer): void
   cancelTask(taskId: string, answer: Answer): void
