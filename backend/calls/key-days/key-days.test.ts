@@ -116,8 +116,8 @@ it('reminds of a key day as it was, and as it may be, until its owner confirms w
   for (const [title, is_private, text, values] of [
     ['复诊', 0, '改到下周', {}],
     ['约会', 1, '改到下周', {}],
-    ['理发', 0, '改到明天', later],
-    ['密会', 1, '改到明天', later],
+    ['理发', 0, '改到明天，那天没空', later],
+    ['密会', 1, '改到明天，那天没空', later],
     // Both versions are due at midnight.
     ['面试', 0, '改到晚上9点', { start_time: start_time.replace('00:', '09:') }],
   ] as const) {
