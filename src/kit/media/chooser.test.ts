@@ -6,7 +6,7 @@ const PHOTO = new File(['not a picture'], 'a.heic', { type: 'image/heic' })
 
 beforeEach(() => {
   vi.spyOn(navigator, 'userActivation', 'get').mockReturnValue(undefined as never)
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockReturnValue()
+  vi.spyOn(HTMLInputElement.prototype, 'showPicker').mockReturnValue()
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -14,7 +14,8 @@ afterEach(() => {
 })
 
 function chooseFile(): void {
-  const input = vi.mocked(HTMLInputElement.prototype.click).mock.contexts.at(-1) as HTMLInputElement
+  // iOS may forget one that isn't in the page.
+  const input = document.querySelector<HTMLInputElement>('input[type=file]')!
   const transfer = new DataTransfer()
   transfer.items.add(PHOTO)
   input.files = transfer.files

@@ -41,15 +41,21 @@ const openingTime = () => (platform() === 'ios' ? 1000 : 5000)
  */
 const reportsCancel = () => 'popover' in HTMLElement.prototype || 'fromAsync' in Array
 
-/** Opens the browser's file chooser. Browsers open it only right after a tap; otherwise a button asks for one. */
+/**
+ * Opens the browser's file chooser. Browsers open it only right after a tap; otherwise a button asks for one. On iOS a
+ * `click` opens nothing, and says nothing, once the app has loaded something since the tap; `showPicker` does, since 16.
+ */
 export async function openChooser(accept: string, isMultiple: boolean, isCamera = false): Promise<File[]> {
-  if (navigator.userActivation?.isActive === false) {
+  const hasShowPicker = 'showPicker' in HTMLInputElement.prototype
+  if (navigator.userActivation?.isActive === false || !hasShowPicker) {
     const isWanted = await showScreen<true>(() => import('../screens/ChooserScreen.vue'), { isCamera })
     if (!isWanted) return []
   }
   const input = document.createElement('input')
-  Object.assign(input, { type: 'file', accept, multiple: isMultiple })
+  Object.assign(input, { type: 'file', accept, multiple: isMultiple, hidden: true })
   if (isCamera) input.capture = 'environment'
+  // iOS clears away one that is nowhere in the page, also while its chooser is open: nothing would come back.
+  document.body.append(input)
   const ending = new AbortController()
   const options = { capture: true, signal: ending.signal }
   const openedAt = performance.now()
@@ -63,8 +69,12 @@ export async function openChooser(accept: string, isMultiple: boolean, isCamera 
       document.addEventListener('visibilitychange', () => (hasReturned = !document.hidden), options)
       addEventListener('pointerdown', touch, options)
     }
-    input.click()
-  }).finally(() => ending.abort())
+    if (hasShowPicker) input.showPicker()
+    else input.click()
+  }).finally(() => {
+    ending.abort()
+    input.remove()
+  })
 }
 
 export async function choose(operation: string, options: ChooserOptions): Promise<ChosenFile[]> {
