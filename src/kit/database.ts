@@ -6,6 +6,9 @@ function resultOf<T>(request: IDBRequest<T>): Promise<T> {
   })
 }
 
+/** An event of the window: the phone has ended the process that stores the data. Older "blob:" addresses lead nowhere. */
+export const STORAGE_LOSS = 'storageloss'
+
 /** A table of values by name, in a database of its own. */
 export class Table<Value> {
   private connection?: Promise<IDBDatabase>
@@ -45,20 +48,35 @@ export class Table<Value> {
 
   /** A phone may close the connection while the app sleeps, so a failed operation is tried once more over a new one. */
   private use<T>(mode: IDBTransactionMode, run: (table: IDBObjectStore) => Promise<T>): Promise<T> {
+    let used: Promise<IDBDatabase>
     const transact = async () => {
-      this.connection ??= this.connect()
-      const transaction = (await this.connection).transaction(this.name, mode, { durability: 'strict' })
+      used = this.connection ??= this.connect()
+      const transaction = (await used).transaction(this.name, mode, { durability: 'strict' })
       return run(transaction.objectStore(this.name))
     }
     return transact().catch(() => {
-      this.connection = undefined
+      // Another operation may already have opened the new one.
+      if (this.connection === used) this.connection = undefined
       return transact()
     })
   }
 
   private connect(): Promise<IDBDatabase> {
-    const opening = indexedDB.open(this.database, 1)
-    opening.onupgradeneeded = () => opening.result.createObjectStore(this.name)
-    return resultOf(opening)
+    const open = async (databases: IDBFactory) => {
+      const opening = databases.open(this.database, 1)
+      opening.onupgradeneeded = () => opening.result.createObjectStore(this.name)
+      return resultOf(opening)
+    }
+    return open(indexedDB).catch((error) => {
+      // An iPhone may end the process that stores the data. After that only a new document gets a connection.
+      dispatchEvent(new Event(STORAGE_LOSS))
+      const frame = document.createElement('iframe')
+      frame.hidden = true
+      document.body.append(frame)
+      return open(frame.contentWindow!.indexedDB).catch(() => {
+        frame.remove()
+        throw error
+      })
+    })
   }
 }

@@ -1,5 +1,5 @@
 import { controlled, controlledAsync, KitFailure } from './controls'
-import { Table } from './database'
+import { STORAGE_LOSS, Table } from './database'
 import { runAndLog } from './errors'
 
 /**
@@ -128,6 +128,7 @@ export const files = {
 }
 
 const objectUrls = new Map<string, string>()
+addEventListener(STORAGE_LOSS, () => objectUrls.clear())
 
 function releaseObjectUrl(path: string): void {
   const address = objectUrls.get(toAppPath(path))

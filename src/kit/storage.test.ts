@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { Table } from './database'
+import { displayAddress, files } from './files'
 import { storage, storageWritten } from './storage'
 
 declare module './storage' {
@@ -53,4 +55,24 @@ test('a value that is too large loses neither other values nor its own old one',
   await storageWritten()
   const found = await nextRun()
   expect([found.get('test:note'), found.get('test:video')]).toEqual(['kept', 'short'])
+})
+
+test('when an iPhone has ended the process that stores the data, the app still reads and writes', async () => {
+  const lose = () => {
+    throw new DOMException('Connection to Indexed Database server lost', 'UnknownError')
+  }
+  const table = new Table<string>('test', 'notes')
+  await table.get('any')
+  const photo = await files.add('_doc', new Blob(['photo']))
+  const address = await displayAddress(photo)
+  // Only for this document: others have prototypes of their own.
+  const losses = [
+    vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(lose),
+    vi.spyOn(IDBFactory.prototype, 'open').mockImplementation(lose),
+  ]
+  await table.write((rows) => rows.put('written', 'after'))
+  expect(await table.get('after')).toBe('written')
+  // The old one leads nowhere.
+  expect(await displayAddress(photo)).not.toBe(address)
+  for (const loss of losses) loss.mockRestore()
 })
