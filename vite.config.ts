@@ -5,6 +5,7 @@ import manifest from './package.json' with { type: 'json' }
 import { appFont } from './scripts/app-font.ts'
 import { layoutUnits } from './scripts/layout-units.ts'
 import { missingSettings } from './scripts/missing-settings.ts'
+import { pdfFiles } from './scripts/pdf-files.ts'
 import { quickStart } from './scripts/quick-start.ts'
 import { servedSettings } from './scripts/served-settings.ts'
 
@@ -44,7 +45,7 @@ const groups: CodeSplittingGroup[] = [
 
 /** Three builds: development, test (built, with controls and stand-ins) and production. */
 export default defineConfig(({ mode }) => ({
-  plugins: [vue(), appFont(), servedSettings(), quickStart(), missingSettings()],
+  plugins: [vue(), appFont(), pdfFiles(), servedSettings(), quickStart(), missingSettings()],
   resolve: {
     alias: {
       '@': new URL('./src', import.meta.url).pathname,

@@ -133,7 +133,7 @@ test('without a proof nothing of the vault can be read, and nothing typed is los
   await vault(phone).getByText('租房合同').click()
   await detail(phone).getByText('房屋租赁合同.pdf').click()
   const file = onPage(phone, 'pages/vault/export-preview')
-  await file.locator('iframe').waitFor()
+  await file.locator('canvas').waitFor()
   await file.getByLabel('返回').click()
   await detail(phone).getByLabel('编辑').click()
   await editor(phone).getByPlaceholder('标题').fill('新的合同')
