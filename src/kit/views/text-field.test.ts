@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
 import { type App, type Component, createApp, h, nextTick, ref } from 'vue'
 import InputField from './InputField.vue'
@@ -162,4 +162,18 @@ test.each([
   await userEvent.keyboard('{Enter}')
   expect(confirmed.value).toEqual(told)
   expect(document.activeElement).not.toBe(field)
+})
+
+test('a text longer than the screen stays in place while it grows in a browser without `field-sizing`', async () => {
+  const supports = vi.spyOn(CSS, 'supports').mockReturnValue(false)
+  const style = 'field-sizing: fixed; max-height: none'
+  await open({ style }, undefined, 'line\n'.repeat(200), TextArea)
+  const page = document.querySelector('#app')!
+  page.setAttribute('style', 'height: 300px; overflow: auto; overflow-anchor: none')
+  page.scrollTop = 1000
+  text.value += 'more\n'
+  await nextTick()
+  expect(field.clientHeight).toBe(field.scrollHeight)
+  expect(page.scrollTop).toBe(1000)
+  supports.mockRestore()
 })
