@@ -37,20 +37,21 @@ test.each([
 )
 
 test('where the browser tells no permissions, what can be used counts as granted', async () => {
-  vi.spyOn(navigator, 'permissions', 'get').mockReturnValue(undefined as never)
   const find = vi.spyOn(navigator.geolocation, 'getCurrentPosition')
   find.mockImplementation((found) => found({} as GeolocationPosition))
+  vi.spyOn(navigator.permissions, 'query').mockResolvedValue({ state: 'prompt' } as PermissionStatus)
+  expect((await permissions.request([FINE])).granted).toEqual([FINE])
+  vi.spyOn(navigator, 'permissions', 'get').mockReturnValue(undefined as never)
   expect((await permissions.request([FINE])).granted).toEqual([FINE])
   find.mockImplementation((_, failed) => failed!({} as GeolocationPositionError))
   expect((await permissions.request([FINE])).refused).toEqual([FINE])
   expect(await clipboard.canReadUnasked()).toBe(false)
 
   // Notifications tell it themselves.
-  const notification = {
-    permission: 'default',
-    requestPermission: async () => (notification.permission = 'denied'),
-  }
+  const notification = { permission: 'default', requestPermission: vi.fn() }
   vi.stubGlobal('Notification', notification)
+  expect((await permissions.request(['push'])).refused).toEqual(['push'])
+  notification.requestPermission.mockImplementation(() => (notification.permission = 'denied'))
   expect((await permissions.request(['push'])).blocked).toEqual(['push'])
   vi.unstubAllGlobals()
 })

@@ -96,8 +96,8 @@ export async function askForPermission(facility: Facility): Promise<PermissionSt
   )
   const state = await permissionState(facility)
   if (state !== 'undecided') return state
-  // iOS before 16 and Android's web view tell no states.
-  return isUsable && !navigator.permissions ? 'granted' : 'refused'
+  // Many phones tell no states, and iPhones none but "prompt". Notifications tell it themselves.
+  return isUsable && facility !== 'push' ? 'granted' : 'refused'
 }
 
 const listeners = new Set<PermissionRequestListener>()
