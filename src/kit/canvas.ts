@@ -1,10 +1,9 @@
 import { controlledAsync, KitFailure } from './controls'
 import { elementOf, type Target } from './elements'
 import { files } from './files'
+import { MAX_PIXELS } from './media/jpeg'
 import { withTimeout } from './with-timeout'
 
-/** Browsers draw nothing on a canvas with more pixels. */
-const MAX_PIXELS = 16_700_000
 const LOADING_TIME = 10_000
 
 /** To measure texts before the height of a drawing is known. */

@@ -49,12 +49,12 @@ test.each<[string, Record<string, Behaviour>, string[], PickOptions?]>([
   expect(await pick(behaviours, own)).toEqual(messages)
 })
 
-const PHOTO = { path: `${PICKED}/chosen.jpg`, kind: 'image', width: 4000, height: 3000 }
+const PHOTO = { path: `${PICKED}/chosen.jpg`, kind: 'image', width: 2000, height: 1500 }
 const LARGE_VIDEO = { ...PHOTO, kind: 'video', size: 201 * 2 ** 20 }
 
 test.each<[string, object, Behaviour, string[], string[]]>([
   ['a large photo', PHOTO, {}, ['1920 × 1440'], []],
-  ['a photo that can’t be compressed', PHOTO, { fails: 'no room' }, ['4000 × 3000'], []],
+  ['a photo that can’t be compressed', PHOTO, { fails: 'no room' }, ['2000 × 1500'], []],
   [
     'a video of 201 MB',
     LARGE_VIDEO,

@@ -56,6 +56,8 @@ export const videoInfo = controlledAsync('media.videoInfo', (path: string): Prom
   return answerOf('getVideoInfo', read())
 })
 
+let isViewerOpen = false
+
 /**
  * Opens the system's picture viewer. `current` is an index or one of the addresses. Resolves when the viewer is open.
  */
@@ -70,6 +72,9 @@ export const previewImage = controlledAsync(
     if (!images.some(Boolean)) throw new KitFailure('previewImage:fail nothing to show')
     // The user has left the app: the next person would see the picture.
     if (closings < countClosings()) throw new KitFailure('previewImage:fail closed')
+    // The user has tapped twice while the viewer was loading. There is only one.
+    if (isViewerOpen) return
+    isViewerOpen = true
     const startPosition = Math.max(0, typeof current === 'number' ? current : urls.indexOf(current))
     void whilePageHidden(
       () =>
@@ -87,7 +92,7 @@ export const previewImage = controlledAsync(
             onClose,
           })
         }),
-    )
+    ).finally(() => (isViewerOpen = false))
   },
 )
 

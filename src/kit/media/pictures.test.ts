@@ -1,10 +1,11 @@
-import { expect, test } from 'vitest'
-import { closeLayers } from '../layers'
+import { expect, test, vi } from 'vitest'
+import { closeLayers, closeTopLayer } from '../layers'
 import { pause } from '../pause'
 import { previewImage } from '.'
+import { encode } from './jpeg'
 import { readVideo } from './pictures'
 
-test('the duration of a recording that does not tell it is 0', async () => {
+test('the duration of a recording that does not tell it is 0', async ({ skip }) => {
   const canvas = document.createElement('canvas')
   const context = canvas.getContext('2d')!
   const recorder = new MediaRecorder(canvas.captureStream())
@@ -19,12 +20,39 @@ test('the duration of a recording that does not tell it is 0', async () => {
   }
   recorder.stop()
   await stopped
-  expect(await readVideo(URL.createObjectURL(new Blob(parts)))).toMatchObject({ duration: 0 })
+  const recording = new Blob(parts)
+  skip(recording.size === 0, 'this browser records nothing')
+  expect(await readVideo(URL.createObjectURL(recording))).toMatchObject({ duration: 0 })
 })
 
+const PICTURE = { urls: ['data:image/gif;base64,R0lGODlhAQABAAAAACw='] }
+
 test('a picture whose viewer was still loading does not open after the user has left the app', async () => {
-  const opening = previewImage({ urls: ['data:image/gif;base64,R0lGODlhAQABAAAAACw='] })
+  const opening = previewImage(PICTURE)
   closeLayers()
   await expect(opening).rejects.toMatchObject({ errMsg: expect.stringContaining('closed') })
   expect(document.querySelector('.van-image-preview')).toBeNull()
+})
+
+test('a picture tapped twice while its viewer was loading leaves nothing above the page', async () => {
+  await Promise.all([previewImage(PICTURE), previewImage(PICTURE)])
+  closeLayers()
+  await expect.poll(closeTopLayer).toBe(false)
+})
+
+test('a photo with more pixels than an iPhone can draw is made smaller', async () => {
+  const photo = new OffscreenCanvas(5000, 4000)
+  photo.getContext('2d')
+  const file = await photo.convertToBlob()
+  const toBlob = OffscreenCanvas.prototype.convertToBlob
+  vi.spyOn(OffscreenCanvas.prototype, 'convertToBlob').mockImplementation(function (
+    this: OffscreenCanvas,
+    options,
+  ) {
+    if (this.width * this.height > 4096 * 4096) return Promise.reject(new Error('too large'))
+    return toBlob.call(this, options)
+  })
+  const { width, height } = await createImageBitmap(await encode({ file, quality: 0.8 }))
+  expect(width / height).toBeCloseTo(1.25, 2)
+  vi.restoreAllMocks()
 })

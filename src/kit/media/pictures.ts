@@ -1,6 +1,10 @@
 /** Reads and writes pictures and videos with the browser's own functions. */
 
+import { withTimeout } from '../with-timeout'
 import { canWorkersDraw, encode, type EncodeRequest, type Region, type Size, toJpeg } from './jpeg'
+
+/** A phone that saves power may load nothing of a video before it plays. Then nobody waits longer for a picture, in ms. */
+const COVER_TIME = 10_000
 
 export type { Region, Size }
 
@@ -52,17 +56,26 @@ export async function readVideo(address: string, withCover = false): Promise<Vid
       video.addEventListener(event, () => resolve(), { once: true })
       video.addEventListener('error', () => reject(new Error(video.error?.message)), { once: true })
     })
+  const inTime = async (event: Promise<void>) => {
+    const isHere = await withTimeout(
+      event.then(() => true),
+      COVER_TIME,
+    )
+    if (!isHere) throw new Error('no picture in time')
+  }
   Object.assign(video, { muted: true, playsInline: true, preload: withCover ? 'auto' : 'metadata' })
   video.crossOrigin = 'anonymous'
   try {
-    const loaded = once(withCover ? 'loadeddata' : 'loadedmetadata')
+    const loaded = withCover ? inTime(once('loadeddata')) : once('loadedmetadata')
     video.src = address
+    // Without it an iPhone loads no picture before the user plays it.
+    video.load()
     await loaded
     // Recordings may not tell their duration: it is infinite then.
     const duration = Number.isFinite(video.duration) ? video.duration : 0
     const info = { duration, width: video.videoWidth, height: video.videoHeight }
     if (!withCover) return info
-    const seeked = once('seeked')
+    const seeked = inTime(once('seeked'))
     video.currentTime = Math.min(1, video.duration / 2)
     await seeked
     return { ...info, cover: await toJpeg(video, { x: 0, y: 0, ...info }, info, 0.8) }
