@@ -33,7 +33,10 @@ const listeners = new Set<HeightListener>()
 let current = 0
 let mode: KeyboardMode = 'adjustPan'
 let pan = 0
-let timer: ReturnType<typeof setTimeout> | undefined
+let frame = 0
+
+/** On iPhones `innerHeight` may shrink with the keyboard. */
+const fullHeight = () => document.documentElement.clientHeight
 
 /** In px, 0 while it is hidden. */
 export const height = (): number => current
@@ -71,7 +74,7 @@ function showFocusedField(): void {
   if (!field || field === document.body) return
   const scroller = scrollerOf(field)
   const { top, bottom } = (scroller ?? document.body).getBoundingClientRect()
-  const keyboardTop = innerHeight - current
+  const keyboardTop = fullHeight() - current
   // Where things are when the page isn't moved up.
   const visibleEnd = Math.min(bottom + pan, keyboardTop)
   const space = toPx(SPACE_BELOW_FIELD)
@@ -102,13 +105,21 @@ function change(next: number): void {
 }
 
 function makeRoom(): void {
-  clearTimeout(timer)
+  cancelAnimationFrame(frame)
   const { style } = document.body
   style.height = current && mode === 'adjustResize' ? `calc(100% - ${current}px)` : ''
   // For styles: the height of the page that the keyboard covers.
   style.setProperty('--keyboard', `${mode === 'adjustResize' ? 0 : current}px`)
   if (!current || mode !== 'adjustPan') panTo(0)
-  if (current) timer = setTimeout(showFocusedField, MOVE_DELAY)
+  if (current) showFieldAfterMove()
+}
+
+/** Pages begin to move in the next frame, which comes late on a busy phone. */
+function showFieldAfterMove(begin?: number): void {
+  frame = requestAnimationFrame((now) => {
+    if (begin && now - begin > MOVE_DELAY) showFocusedField()
+    else showFieldAfterMove(begin ?? now)
+  })
 }
 
 function panTo(next: number): void {
@@ -122,7 +133,13 @@ if (virtual) {
   virtual.overlaysContent = true
   virtual.addEventListener('geometrychange', () => change(virtual.boundingRect.height))
 } else {
-  visualViewport?.addEventListener('resize', () => change(innerHeight - visualViewport!.height))
+  const follow = () => {
+    change(fullHeight() - visualViewport!.height)
+    // An iPhone also moves the view to the field. Here the page makes the room.
+    scrollTo(0, 0)
+  }
+  visualViewport?.addEventListener('resize', follow)
+  visualViewport?.addEventListener('scroll', follow)
 }
 document.addEventListener('focusin', makeRoom)
 // Chromium looks for the caret in each frame, also when its field is gone.

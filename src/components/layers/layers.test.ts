@@ -204,6 +204,8 @@ test('field and button of a tall sheet are above the keyboard, and a later dialo
   const field = document.querySelector('input')!
   field.focus()
   controls.raise('keyboard', 300)
+  // A busy phone draws the next frame late.
+  for (const end = performance.now() + 400; performance.now() < end;);
   const button = () => row('保存').getBoundingClientRect()
   await expect.poll(() => button().bottom).toBeLessThanOrEqual(innerHeight - 300)
   await expect

@@ -159,6 +159,9 @@ test.each([
   [TextArea, []],
 ])('the confirm key hides the keyboard, and a single line tells its text', async (view, told) => {
   await open({ confirmType: 'search' }, undefined, '搜索', view)
+  // As Safari tells the key that has ended a composed word.
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229 }))
+  expect(document.activeElement).toBe(field)
   await userEvent.keyboard('{Enter}')
   expect(confirmed.value).toEqual(told)
   expect(document.activeElement).not.toBe(field)

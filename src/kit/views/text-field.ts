@@ -83,7 +83,9 @@ export function useTextField(
     },
     onKeydown: (event: KeyboardEvent) => {
       const key = confirmKey()
-      if (event.key !== 'Enter' || event.isComposing || !key) return
+      // Safari ends the word before the key that ends it, which then has this code.
+      const isComposed = event.isComposing || event.keyCode === 229
+      if (event.key !== 'Enter' || isComposed || !key) return
       event.preventDefault()
       confirm?.(model.value)
       if (key !== 'next') blur()
