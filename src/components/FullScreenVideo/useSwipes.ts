@@ -1,6 +1,6 @@
 import { clamp } from '@vueuse/core'
 import { computed, type Ref, ref } from 'vue'
-import { info } from '@/kit/system'
+import { info, platform } from '@/kit/system'
 import type { Touch, TouchHandlers } from '@/kit/touch'
 import { formatDuration } from '@/utils/text'
 
@@ -14,7 +14,7 @@ const percent = (share: number) => `${Math.round(share * 100)}%`
 
 /**
  * Swipes over a video: sideways seeks, up and down changes the brightness in the left half and the volume in the
- * right half.
+ * right half. On an iPhone both halves change the brightness, as only its keys change the volume.
  */
 export function useSwipes(video: {
   position: Ref<number>
@@ -42,7 +42,7 @@ export function useSwipes(video: {
 
   function begin({ start, right, up }: ReturnType<typeof swipeOf>): void {
     if (Math.abs(right) > Math.abs(up)) changed.value = 'position'
-    else changed.value = start < 0.5 ? 'brightness' : 'volume'
+    else changed.value = start < 0.5 || platform() === 'ios' ? 'brightness' : 'volume'
     startValue = { position, volume, brightness }[changed.value].value
   }
 
