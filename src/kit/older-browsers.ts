@@ -21,3 +21,14 @@ if (!('inert' in HTMLElement.prototype))
       this.style.pointerEvents = isInert ? 'none' : ''
     },
   })
+
+// iOS before 16 lacks it. The app rounds all corners alike.
+CanvasRenderingContext2D.prototype.roundRect ??= function (left, top, width, height, corner) {
+  const [right, bottom, radius] = [left + width, top + height, Number(corner)]
+  this.moveTo(left + radius, top)
+  this.arcTo(right, top, right, bottom, radius)
+  this.arcTo(right, bottom, left, bottom, radius)
+  this.arcTo(left, bottom, left, top, radius)
+  this.arcTo(left, top, right, top, radius)
+  this.closePath()
+}
