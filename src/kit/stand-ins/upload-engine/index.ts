@@ -11,10 +11,12 @@ const CAPABILITIES = {
   tosDownload: true,
 }
 
-// Each part loads when it is first used.
-const tasks = () => import('./tasks')
-const picking = () => import('./picking')
-const uploads = () => import('./uploads')
+// Each part loads when it is first used, and `tasks` before those that import it: Safari doesn't wait for an `await`
+// at the top of a module that another import is already loading.
+let loading: Promise<typeof import('./tasks')> | undefined
+const tasks = () => (loading ??= import('./tasks').finally(() => (loading = undefined)))
+const picking = () => tasks().then(() => import('./picking'))
+const uploads = () => tasks().then(() => import('./uploads'))
 const downloads = () => import('./downloads')
 
 type Answer = (answer: EngineAnswer) => void
