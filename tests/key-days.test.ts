@@ -104,7 +104,8 @@ test('whoever opens an app without a lock next sees nothing private, and nothing
 
   const proof = form.getByText('验证身份')
   await proof.waitFor()
-  await expect(note.click({ timeout: 1000 })).rejects.toThrow('intercepts pointer events')
+  // Not only covered: a screen reader would read it.
+  expect(await note.isVisible()).toBe(false)
   expect(await phone.getByText('告诉他').count()).toBe(0)
   await proof.click()
   await proof.waitFor({ state: 'hidden' })
