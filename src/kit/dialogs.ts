@@ -27,6 +27,10 @@ interface Message extends ToastOptions {
   isOnTitle?: boolean
 }
 
+/** For screen readers. Vant passes them on, though its types don't know them. */
+const TOAST_ROLE: object = { role: 'alert' }
+const DIALOG_ROLE: object = { 'aria-modal': true }
+
 let toast: Message | undefined
 let toastEnd: ReturnType<typeof setTimeout> | undefined
 /**
@@ -46,7 +50,7 @@ watch([shown, isMasked], async () => {
   if (!message) return closeToast()
   const { title, type, isOnTitle } = message
   const className = isOnTitle ? 'is-on-title' : ''
-  showToast({ message: title, type, className, forbidClick: isMasked(), duration: 0 })
+  showToast({ ...TOAST_ROLE, message: title, type, className, forbidClick: isMasked(), duration: 0 })
 })
 
 export const showToast = controlled('dialogs.showToast', (options: ToastOptions): void => {
@@ -115,6 +119,7 @@ watch(modal, async () => {
   if (!modal.value) return closeDialog()
   const { options, answer } = modal.value
   showDialog({
+    ...DIALOG_ROLE,
     title: options.title,
     message: options.content,
     className: questionClass(options.content),
