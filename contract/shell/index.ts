@@ -14,10 +14,12 @@ export type * from './uploads'
  * - It serves the files of `npm run build` at the root of a secure origin, always the same one and never "file:", to an
  *   upright web view of Chrome 108 or iOS 15.4 or later, whose user agent tells the phone's system, such as "Android 14"
  *   or "iPhone OS 17_5".
- * - Before the first script it sets `mivraSettings`, `mivraShell`, and what its web view lacks of `Notification`,
- *   `navigator.clipboard`, `navigator.share` and `navigator.canShare`.
+ * - Before the first script it sets `mivraSettings`, `mivraShell`, and what its web view lacks or refuses of
+ *   `Notification`, `navigator.clipboard`, `navigator.share` and `navigator.canShare`.
  * - It lets through what the web has itself: file choosers, and questions for camera, microphone, place and
  *   notifications.
+ * - It plays videos within the page. An iPhone's web view does so only with `allowsInlineMediaPlayback`: else a story's
+ *   video fills the screen as soon as the story opens.
  * - The page hears by "visibilitychange" that the app goes or returns: else it never locks. A question of the system
  *   doesn't count.
  * - The back key runs `history.back()` in the page: the web view's own "back" skips what opened before the first touch.
