@@ -55,10 +55,12 @@ it('shows an heir what is shared and nothing else, and lets him change nothing',
   const items = (await app.ask('safe_box/files', {})).files!
   const days = (await app.ask('key_days/list', { is_private: 0 })).key_days!
   const hidden = (await app.ask('key_days/list', { is_private: 1 })).key_days!
+  // The next one comes first: which one that is depends on the season.
+  days.sort((one, other) => one.title!.localeCompare(other.title!, 'zh'))
   expect([moments, items, days, hidden].map((list) => list.map(({ title }) => title))).toEqual([
     ['小满，先说要紧的', '你第一次上学那天', '关于钓鱼', '如果你想我了'],
     ['家里的存折', '老房子的证', '家用电费账户'],
-    ['小满出生', '和你妈妈结婚'],
+    ['和你妈妈结婚', '小满出生'],
     ['桂花该剪枝了'],
   ])
   expect((await fetch(items[0]!.medias![0]!.url!)).status).toBe(200)
