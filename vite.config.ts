@@ -1,6 +1,7 @@
+import { join } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import type { ChunkingContext, CodeSplittingGroup } from 'rolldown'
-import { defineConfig } from 'vite'
+import { defineConfig, normalizePath } from 'vite'
 import manifest from './package.json' with { type: 'json' }
 import { appFont } from './scripts/app-font.ts'
 import { layoutUnits } from './scripts/layout-units.ts'
@@ -8,6 +9,9 @@ import { missingSettings } from './scripts/missing-settings.ts'
 import { pdfFiles } from './scripts/pdf-files.ts'
 import { quickStart } from './scripts/quick-start.ts'
 import { servedSettings } from './scripts/served-settings.ts'
+
+/** As Vite names its modules. */
+const moduleAt = (path: string) => normalizePath(join(import.meta.dirname, path))
 
 /** These modules, all that they import, and what that imports. */
 function importsOf(ids: string[], context: ChunkingContext): Set<string> {
@@ -23,10 +27,7 @@ function fileFor(name: string, ...paths: string[]): CodeSplittingGroup {
   return {
     debugName: name,
     name(id, context) {
-      modules ??= importsOf(
-        paths.map((path) => new URL(path, import.meta.url).pathname),
-        context,
-      )
+      modules ??= importsOf(paths.map(moduleAt), context)
       return modules.has(id) ? name : null
     },
   }
@@ -48,8 +49,8 @@ export default defineConfig(({ mode }) => ({
   plugins: [vue(), appFont(), pdfFiles(), servedSettings(), quickStart(), missingSettings()],
   resolve: {
     alias: {
-      '@': new URL('./src', import.meta.url).pathname,
-      '@contract': new URL('./contract', import.meta.url).pathname,
+      '@': moduleAt('src'),
+      '@contract': moduleAt('contract'),
     },
   },
   define: {
@@ -62,7 +63,8 @@ export default defineConfig(({ mode }) => ({
   css: { postcss: { plugins: [layoutUnits()] } },
   build: {
     outDir: mode === 'production' ? 'dist/app' : `dist/${mode}`,
-    target: 'chrome108',
+    // iPhones before iOS 16.4 can't read `static { … }`. With "safari15.4" class fields would be rewritten too.
+    target: ['chrome108', 'safari16'],
     // iPhones need their own names for some properties.
     cssTarget: ['chrome108', 'safari15.4'],
     rolldownOptions: { output: { codeSplitting: { groups } } },
