@@ -1,39 +1,56 @@
 import { playwright } from '@vitest/browser-playwright'
-import { mergeConfig } from 'vite'
+import { type ConfigEnv, mergeConfig } from 'vite'
 import { defineConfig } from 'vitest/config'
-import { findChromium } from './scripts/chromium.mjs'
+import type { BrowserProviderOption } from 'vitest/node'
+import { findChromium, findWebKit } from './scripts/browsers.mjs'
 import './scripts/wake-file-threads.ts'
+import { webkit } from './scripts/webkit.ts'
 import viteConfig from './vite.config.ts'
 
 const executablePath = findChromium()
 /** A busy machine may need longer than the usual second. */
-const PATIENT = { timeout: 10_000 }
+const PATIENT = { timeout: 30_000 }
 
-/** Unit tests run in a browser, like the app. Tests of the services and journeys run in Node. */
+const unitTests = (
+  environment: ConfigEnv,
+  name: string,
+  browser: 'chromium' | 'webkit',
+  provider: BrowserProviderOption,
+) =>
+  mergeConfig(viteConfig({ ...environment, mode: 'test' }), {
+    server: { strictPort: false },
+    test: {
+      name,
+      expect: { poll: PATIENT },
+      testTimeout: 60_000,
+      include: ['src/**/*.test.ts'],
+      setupFiles: ['src/testing/setup.ts'],
+      browser: {
+        enabled: true,
+        headless: true,
+        screenshotFailures: false,
+        provider,
+        instances: [{ browser }],
+        viewport: { width: 390, height: 844 },
+      },
+    },
+  })
+
+/** Unit tests run in browsers, like the app. Tests of the services and journeys run in Node. */
 export default defineConfig((environment) => ({
   test: {
     silent: 'passed-only',
     // Vitest reads this one here, not in the project with the browser.
     browser: { connectTimeout: 300_000 },
     projects: [
-      mergeConfig(viteConfig({ ...environment, mode: 'test' }), {
-        server: { strictPort: false },
-        test: {
-          name: 'app',
-          expect: { poll: PATIENT },
-          testTimeout: 60_000,
-          include: ['src/**/*.test.ts'],
-          setupFiles: ['src/testing/setup.ts'],
-          browser: {
-            enabled: true,
-            headless: true,
-            screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath } }),
-            instances: [{ browser: 'chromium' }],
-            viewport: { width: 390, height: 844 },
-          },
-        },
-      }),
+      unitTests(
+        environment,
+        'app',
+        'chromium',
+        // Not China's: a time that should be counted there shows.
+        playwright({ launchOptions: { executablePath }, contextOptions: { timezoneId: 'UTC' } }),
+      ),
+      ...(findWebKit() ? [unitTests(environment, 'webkit', 'webkit', webkit())] : []),
       {
         test: {
           name: 'services',

@@ -8,7 +8,7 @@ import { newId } from '../backend/records/secrets'
 import type { Table } from '../backend/records/table'
 import { App, draft } from '../backend/test-services'
 import { BIOMETRICS_PASS, control, onPage, signIn, startWorld } from '../tests/world'
-import { ensureChromium } from './chromium.mjs'
+import { ensureChromium } from './browsers.mjs'
 import * as measure from './measure'
 
 const CPU_SLOWDOWN = 4

@@ -5,7 +5,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { drawClipFrame } from '../backend/seed/pictures'
-import { findChromium } from './chromium.mjs'
+import { findChromium } from './browsers.mjs'
 
 const SECONDS = 4
 const RATE = 24

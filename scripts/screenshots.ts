@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { crc32 } from 'node:zlib'
 import { chromium } from 'playwright-core'
 import { TEXT_KEYWORD } from '../src/kit/media/png-text.ts'
-import { findChromium } from './chromium.mjs'
+import { findChromium } from './browsers.mjs'
 
 const folder = join(import.meta.dirname, '../backend/seed/screenshots')
 

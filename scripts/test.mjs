@@ -1,10 +1,11 @@
 // All checks: types, lint, format, unit tests, and journeys through the built app.
 import { spawn } from 'node:child_process'
-import { ensureChromium } from './chromium.mjs'
+import { ensureChromium, ensureWebKit } from './browsers.mjs'
 import { ensurePackages } from './packages.mjs'
 
 ensurePackages()
 ensureChromium()
+ensureWebKit()
 
 /** Runs a tool. Its output is printed only if it fails. */
 function runCheck(name, ...command) {

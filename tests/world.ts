@@ -5,7 +5,7 @@ import { type BrowserContext, chromium, type Locator, type Page } from 'playwrig
 import { preview } from 'vite'
 import type { ControlRequests } from '../backend/server/controls'
 import { startBackend } from '../backend/start'
-import { findChromium } from '../scripts/chromium.mjs'
+import { findChromium } from '../scripts/browsers.mjs'
 import { servedSettings } from '../scripts/served-settings'
 
 type Controls = typeof import('../src/kit/controls').controls

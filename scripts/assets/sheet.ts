@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { chromium } from 'playwright-core'
-import { findChromium } from '../chromium.mjs'
+import { findChromium } from '../browsers.mjs'
 import type { Assets } from './drawing.ts'
 
 const style = `

@@ -242,6 +242,7 @@ test('locking closes everything above the pages, and nothing opens there while t
 
 test('no page opens above the lock or above the page for a forgotten password', async () => {
   await leaveAndReturn()
+  await expectLockPage(true)
   await go(navigateTo, `/${RESET}`)
   expireTimeLimits()
   await leaveAndReturn()
@@ -276,6 +277,7 @@ test.each(answers)('%s', async (_, answer, unlocks) => {
 test('a late answer to a cancelled prompt does not unlock the app', async () => {
   setBiometricResult({ delay: 200, answer: { success: true } })
   await leaveAndReturn()
+  await expectLockPage(true)
   vi.advanceTimersByTime(6000)
   document.querySelector<HTMLElement>('.auth')!.click()
   await pause(300)
@@ -315,6 +317,7 @@ test.each(['biometric', 'password'] as const)(
   async (method) => {
     setBiometricResult({ answer: { success: true } })
     await leaveAndReturn()
+    await expect.poll(() => lock.isLocked.value).toBe(false)
     await expect.poll(top).toBe('home')
     setStartupAuthMethod(method)
     controls.set('biometrics.support', { answer: [] })
@@ -380,6 +383,7 @@ test('the private mode page does not replace the lock', async () => {
 
 test('a session that ends while locked does not lock the next one', async () => {
   await leaveAndReturn()
+  await expectLockPage(true)
   useUserStore().logout()
   await pause(0)
   expect(lock.isLocked.value).toBe(true)

@@ -43,12 +43,17 @@ beforeAll(async () => {
   // The events of the build's own engine come beside those of the phone's shell.
   window.mivraShell = { events: { addEventListener() {}, removeEventListener() {} } }
   await runPages({}, ['home'])
-  await cdp().send('Fetch.enable', { patterns: [{ urlPattern: `${STORAGE}/*` }] })
-  cdp().on('Fetch.requestPaused', answerRequest)
 })
-afterAll(() => cdp().send('Fetch.disable'))
 
-beforeEach(() => {
+let isAnswering = false
+afterAll(() => isAnswering && cdp().send('Fetch.disable'))
+
+beforeEach(async () => {
+  if (!isAnswering) {
+    await cdp().send('Fetch.enable', { patterns: [{ urlPattern: `${STORAGE}/*` }] })
+    cdp().on('Fetch.requestPaused', answerRequest)
+    isAnswering = true
+  }
   controls.reset()
   service.answers = { tmp_key: CREDENTIAL }
   service.calls = []

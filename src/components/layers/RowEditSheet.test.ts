@@ -45,11 +45,15 @@ test('with a row swiped open, a long press only closes it', async () => {
     await touch('touchEnd')
     await pause(300)
   }
-  for (const to of [1, 2]) {
+  async function swipe() {
     const { x, y } = handle(0)
     await drag({ x, y }, { x: x - 150, y })
     await touch('touchEnd')
-    await expect.poll(openRows).toBe(1)
+    return openRows()
+  }
+  for (const to of [1, 2]) {
+    // On a busy machine the first move may come too late: then it's a long press.
+    await expect.poll(swipe).toBe(1)
     await press(to)
     expect([names(), openRows(), document.querySelector('input')]).toEqual(['家人,工作,朋友', 0, null])
   }

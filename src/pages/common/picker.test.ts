@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { useGlobalPicker } from '@/hooks/use-global-picker'
 import { controls } from '@/kit/controls'
-import { pause } from '@/kit/pause'
 import { currentRoute, open as openPage, runPages, tap } from '@/testing/pages'
+import { resetNavigationLock } from '@/utils/navigation'
 import type { PickerOptions, PickerResult } from '@/utils/picker/options'
 import picker from './picker.vue'
 
@@ -22,8 +22,8 @@ test('each opening of the picker has one answer', async () => {
   const answered = vi.fn()
   async function choose(options: PickerOptions, how: () => unknown) {
     answered.mockClear()
-    await expect.poll(currentRoute).toBe(HOME)
-    await pause(850)
+    await expect.poll(() => document.querySelectorAll('.page').length).toBe(1)
+    resetNavigationLock()
     void open(options).then(answered)
     // A quick second tap, on another row.
     expect(await open({ mode: 'time' })).toBeUndefined()
