@@ -2,6 +2,7 @@ import { whilePageHidden } from '../app'
 import { controlledAsync, KitFailure } from '../controls'
 import { displayAddress, files } from '../files'
 import { countClosings, openLayer } from '../layers'
+import { topPage } from '../pages/stack'
 import { withTimeout } from '../with-timeout'
 import { choose, type ChooserOptions, PICKED } from './chooser'
 import { encodePicture, measurePicture, readVideo, type Size, type VideoInfo } from './pictures'
@@ -65,13 +66,14 @@ export const previewImage = controlledAsync(
   'media.previewImage',
   async ({ urls, current = 0 }: { urls: string[]; current?: number | string }): Promise<void> => {
     const closings = countClosings()
+    const page = topPage()
     const [{ showImagePreview }, images] = await Promise.all([
       import('./image-preview'),
       Promise.all(urls.map(displayAddress)),
     ])
     if (!images.some(Boolean)) throw new KitFailure('previewImage:fail nothing to show')
-    // The user has left the app: the next person would see the picture.
-    if (closings < countClosings()) throw new KitFailure('previewImage:fail closed')
+    // The user has left the app or the page: the next person would see the picture.
+    if (closings < countClosings() || page !== topPage()) throw new KitFailure('previewImage:fail closed')
     // The user has tapped twice while the viewer was loading. There is only one.
     if (isViewerOpen) return
     isViewerOpen = true
@@ -79,8 +81,12 @@ export const previewImage = controlledAsync(
     void whilePageHidden(
       () =>
         new Promise<void>((closed) => {
-          const endLayer = openLayer({ close: () => viewer?.close() })
+          const close = () => viewer?.close()
+          const endLayer = openLayer({ close })
+          // The page may be about to leave.
+          page?.hooks.unload.add(close)
           const onClose = () => {
+            page?.hooks.unload.delete(close)
             endLayer()
             closed()
           }

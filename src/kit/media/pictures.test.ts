@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import { runPages } from '@/testing/pages'
 import { closeLayers, closeTopLayer } from '../layers'
+import { leave, topPage } from '../pages/stack'
 import { pause } from '../pause'
 import { previewImage } from '.'
 import { encode } from './jpeg'
@@ -27,11 +29,24 @@ test('the duration of a recording that does not tell it is 0', async ({ skip }) 
 
 const PICTURE = { urls: ['data:image/gif;base64,R0lGODlhAQABAAAAACw='] }
 
-test('a picture whose viewer was still loading does not open after the user has left the app', async () => {
+test.each([
+  ['the app', closeLayers],
+  ['its page', () => void leave([topPage()!])],
+])('a picture whose viewer was still loading does not open after the user has left %s', async (_, goAway) => {
+  await runPages({}, ['home'])
   const opening = previewImage(PICTURE)
-  closeLayers()
+  goAway()
   await expect(opening).rejects.toMatchObject({ errMsg: expect.stringContaining('closed') })
   expect(document.querySelector('.van-image-preview')).toBeNull()
+})
+
+test('a picture closes with its page', async () => {
+  await runPages({}, ['home'])
+  await previewImage(PICTURE)
+  const isShown = () => document.querySelector('.van-image-preview')!.getClientRects().length > 0
+  await expect.poll(isShown).toBe(true)
+  void leave([topPage()!])
+  await expect.poll(isShown).toBe(false)
 })
 
 test('a picture tapped twice while its viewer was loading leaves nothing above the page', async () => {
